@@ -14,7 +14,7 @@ import { type IntentExtras, isIntent } from "./app/links/Links.ts";
 import { startServiceWorker } from "./device/startServiceWorker.ts";
 import { webDevice } from "./device/WebDevice.ts";
 
-/** The page as it came: loading dots, and behind them a way to try again. */
+/** In the HTML page, this element contains loading dots and the message that the start has failed. */
 const element = document.getElementById("client") ?? document.body;
 const beginning = [...element.children];
 ignoreStrayTaps("body");
@@ -23,11 +23,14 @@ endSwipes("body");
 scrollByKeys();
 markZoomedPage();
 const root = createRoot(element, {
-  // The root can't be taken away while it draws.
+  // React can't unmount the root while it is drawing.
   onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),
 });
 
-/** The first page comes before what fetches all others. */
+/**
+ * The service worker fetches all files of the client. It starts this much later, so that it doesn't delay the
+ * first page.
+ */
 const HEAD_START_MS = 1000;
 
 async function start(): Promise<Client> {
@@ -37,11 +40,12 @@ async function start(): Promise<Client> {
   putStylesFirst();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
   const client = await Client.open(webDevice());
-  // What lies behind the sign-in comes while that runs. A failure is told when it is needed.
+  // Load the other pages while the automatic sign-in is running. If that fails, the user gets a message only
+  // when these pages are needed.
   if (client.entrance.automaticSignIn.isWanted) loadAppView().catch(() => undefined);
   const started = client.start();
-  // Until then the page's own dots stand. What is shown then is shown at once, before whatever else
-  // the browser has to do.
+  // The loading dots of the HTML page stay until there is something to show. `flushSync` then shows the first
+  // page before the browser does anything else.
   await Promise.race([started, when(() => client.hasPage)]);
   flushSync(() => root.render(<ClientView client={client} />));
   await started;
@@ -49,8 +53,8 @@ async function start(): Promise<Client> {
 }
 
 /**
- * The page's styles stand at its end, so that it shows something before they have come. Those of what
- * lies behind the sign-in are added to its head, and would lose against them.
+ * The HTML page loads the style sheet at its end, so that the loading dots appear first. Moves it into the
+ * head, before the style sheets of later pages, which must take precedence.
  */
 function putStylesFirst(): void {
   const link = document.querySelector('body > link[rel="stylesheet"]');
@@ -60,7 +64,7 @@ function putStylesFirst(): void {
   document.head.append(first);
 }
 
-/** Nothing can be shown any more but the way to try again. */
+/** Shows the HTML page's own failure message, from which the user can try again. */
 function giveUp(error: unknown): void {
   log.error("The client could not go on", error);
   root.unmount();
@@ -68,13 +72,13 @@ function giveUp(error: unknown): void {
   element.classList.add("has-failed");
 }
 
-// The page of a build for one organisation may set it, too.
+// The HTML page of an organisation's own build may set this, too.
 if (__IS_BRANDED__) globalThis.USE_CUSTOM_THEME = true;
 const started = start();
 started.catch(giveUp);
 
-// By these names the shells hand over links and what other apps want opened. Some come before there
-// is a page, and wait until it is known where the user is.
+// Native apps around the client call these functions to pass on links, and requests of other apps. They may
+// do so before there is a page, so wait for the start.
 Object.assign(globalThis, {
   handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
     (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),
@@ -87,7 +91,7 @@ Object.assign(globalThis, {
   onResume: () => tellLife("resume"),
 });
 
-/** Shells know of it even where the page in them stays visible. */
+/** A native app knows that it is in the background, even if the page in it stays visible. */
 function tellLife(event: "pause" | "resume"): void {
   void started.then(({ entrance }) => entrance.device.life.fireEvent(event));
 }

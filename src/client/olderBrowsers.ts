@@ -1,9 +1,9 @@
 /*
- * What the oldest browsers lack that the client runs in, in a few lines each. Whatever else is younger
- * than they are, `tests/olderBrowsers.test.ts` names when it is used.
+ * Adds functions that the oldest supported browsers lack. `tests/olderBrowsers.test.ts` reports everything
+ * else that is too new for them.
  */
 
-// Safari 17.4, Chrome 116, Firefox 124
+// Available since Safari 17.4, Chrome 116 and Firefox 124.
 AbortSignal.any ??= (signals) => {
   const end = new AbortController();
   for (const signal of signals) {
@@ -14,18 +14,18 @@ AbortSignal.any ??= (signals) => {
   return end.signal;
 };
 
-// Safari 17.4
+// Available since Safari 17.4.
 Element.prototype.checkVisibility ??= function (this: Element, { checkVisibilityCSS } = {}) {
   const isHidden = checkVisibilityCSS && getComputedStyle(this).visibility === "hidden";
   return !isHidden && this.getClientRects().length > 0;
 };
 
-/** What stands in for popovers in the dialogs that would hide them. */
+/** An open dialog would hide a popover that is outside of it. Therefore, a copy is shown in the dialog. */
 const copies = new WeakMap<HTMLElement, Element>();
 
-// Safari 17, Chrome 114, Firefox 125
+// Available since Safari 17, Chrome 114 and Firefox 125.
 HTMLElement.prototype.showPopover ??= function (this: HTMLElement) {
-  // By then it has its place.
+  // The caller positions the popover right after this call, so copy it later.
   queueMicrotask(() => {
     const dialog = [...document.querySelectorAll("dialog:modal")].at(-1);
     if (!dialog || !this.isConnected) return;

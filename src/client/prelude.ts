@@ -1,12 +1,12 @@
 /*
- * Runs before the client, as soon as the page has come. Browsers that can't run the client must
- * understand all of it. It imports nothing, as plain scripts can't while developing.
+ * Runs before the client, as soon as the page has loaded. Browsers that are too old for the client must
+ * understand all of this code. It has no imports, because it is a plain script during development.
  */
 
-/** After this time, somebody may be at work here already. */
+/** After this time, the page no longer reloads, because the user may already be working. */
 const RENEWAL_TIMEOUT_MS = 2000;
 
-/** Nobody waits longer for files that are fetched once more. */
+/** The longest time that a reload waits until files have been fetched again. */
 const REPAIR_TIMEOUT_MS = 10_000;
 
 let repairing: Promise<void> | undefined;
@@ -14,47 +14,50 @@ let repairing: Promise<void> | undefined;
 const place = document.getElementById("client");
 colourStart();
 place?.querySelector("a")?.addEventListener("click", async (event) => {
-  // The link alone would forget the place within the client.
+  // The link itself would lead to the start page instead of the current one.
   event.preventDefault();
-  // All files have come, and there is no client.
+  // Everything has loaded, but the client hasn't started. A file may be damaged.
   if (document.readyState === "complete") {
-    // Put in anew, the page shows that it is loading, and nobody taps twice.
+    // Inserting the elements again restarts the loading dots, so that the user doesn't tap twice.
     place.classList.remove("has-failed");
     place.append(...place.children);
     await repair();
   }
   location.reload();
 });
-// So the build tells of a part that was to come later. Only a new page asks for it again.
+// Vite fires this event if a part of the client can't be loaded. Only a reload requests that part again.
 addEventListener("vite:preloadError", () => {
   globalThis.repairFiles = repair;
   void repair();
 });
 if (isTooOld()) place?.classList.add("is-too-old");
 else {
-  // The first page waits for both, and for what an organisation has put beside this page.
+  // The first page waits for the organisation's settings, and for the check whether this page is outdated.
   globalThis.managedSettings = Promise.all([
-    // Who is here for the first time can't go on without them.
+    // Repeated after a failure, because new users can't continue without these settings.
     ask("managed-settings.json", { cache: "no-store" }, 1),
     renew(),
   ]).then(([settings]) => settings);
 }
 
-/** The colours of a server come late, and a dark page is not to begin with a bright one. */
+/**
+ * The server's colours load late. Until then, the page has those of the last visit. Otherwise, a dark client
+ * would start with a bright page.
+ */
 function colourStart(): void {
   try {
-    // The client names what it keeps after its path (`ownPath`).
+    // The client adds its path to the names of everything that it stores (`ownPath`).
     const { pathname } = new URL(".", location.href);
     const name = `${pathname === "/" ? "" : pathname}startColours`;
     document.documentElement.style.cssText = localStorage.getItem(name) ?? "";
   } catch {
-    // A browser that keeps nothing for this page begins in the client's own colours.
+    // If the browser doesn't let this page store anything, it starts in the client's own colours.
   }
 }
 
 /**
- * Asks for what each browser learned last of all that the client is written in: Safari lookbehinds,
- * Chrome `color-mix`, Firefox `:has`.
+ * Checks the newest feature that the client needs of each browser: lookbehinds in Safari, `color-mix` in
+ * Chrome, `:has` in Firefox.
  */
 function isTooOld(): boolean {
   const lookbehind = "(?<!a)b";
@@ -66,10 +69,13 @@ function isTooOld(): boolean {
   return !CSS.supports("color: color-mix(in srgb, red, red)") || !CSS.supports("selector(:has(a))");
 }
 
-/** Without a service worker, browsers may show this page for days after it was replaced. */
+/**
+ * Reloads the page if there is a newer version. Without a service worker, browsers may show the old one for
+ * days.
+ */
 async function renew(): Promise<void> {
   const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  // Without its kind, nobody knows whether the page was just loaded anew for this.
+  // If the browser doesn't say whether this was a reload, don't reload. Otherwise, this could go on forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
   if ((await isNewest(signal)) !== false) return;
@@ -77,13 +83,13 @@ async function renew(): Promise<void> {
   await new Promise(() => {});
 }
 
-/** Undefined where the host doesn't answer. */
+/** Undefined if the host doesn't answer. */
 async function isNewest(signal: AbortSignal): Promise<boolean | undefined> {
   const newest = await ask(location.href, { cache: "no-cache", signal });
   return newest === "" ? undefined : listFiles().every((file) => newest.includes(file));
 }
 
-/** Parts that fail together are fetched together. */
+/** If several parts fail at the same time, the files are fetched only once. */
 function repair(): Promise<void> {
   repairing ??= fetchAnew().finally(() => {
     repairing = undefined;
@@ -92,12 +98,13 @@ function repair(): Promise<void> {
 }
 
 /**
- * What has come cut off, or as another kind of file, the browser and the service worker keep like any
- * other, also after a reload.
+ * Fetches all files of the client again. The browser and the service worker may have stored a file that is
+ * incomplete or of the wrong type. They would use it even after a reload.
  */
 async function fetchAnew(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
-  // What the host no longer has must stay, also for other tabs.
+  // If there is a newer version, the host no longer has these files. Keep the stored ones, which other tabs
+  // need, too.
   if (!(await isNewest(signal))) return;
   const folder = new URL("assets/", document.baseURI).href;
   const named = listFiles().map((file) => new URL(file, document.baseURI).href);
@@ -108,20 +115,23 @@ async function fetchAnew(): Promise<void> {
   await Promise.all(files.map((file) => ask(file, { cache: "reload", signal })));
 }
 
-/** The files of this version that the page names. */
+/** Returns the files of this version that the page links to. */
 function listFiles(): string[] {
   const files = document.querySelectorAll("[src^='./assets/'], [href^='./assets/']");
   return [...files].map((file) => file.getAttribute("src") ?? file.getAttribute("href") ?? "");
 }
 
-/** Empty where nothing comes. What got lost, or failed at the host, is asked for as many times more. */
+/**
+ * Returns an empty text if the request fails. After a lost connection or an error of the host, the request is
+ * repeated up to `timesMore` times.
+ */
 async function ask(address: string, options: RequestInit, timesMore = 0): Promise<string> {
   try {
     const response = await fetch(address, options);
     if (response.ok) return await response.text();
     if (response.status < 500) return "";
   } catch {
-    // The line may be back for the next one.
+    // The next attempt may succeed.
   }
   return timesMore > 0 ? ask(address, options, timesMore - 1) : "";
 }

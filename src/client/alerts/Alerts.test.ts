@@ -38,7 +38,7 @@ test.each([
 test("one sign-in after another asks once a minute, and nobody asks after a logout", async () => {
   const { client, server } = await startClient();
   const { login, entrance } = client;
-  // Each sign-in asks at once, too.
+  // Each sign-in also requests the count at once.
   await expect.poll(() => server.requestsFor(COUNT).length).toBe(1);
   const askedInAMinute = async () => {
     await expect.poll(() => server.requestsFor(COUNT).length).toBe(2);
@@ -130,7 +130,7 @@ test("the device is made known, and hears of an alert once, also after a second 
   server.runAlertJobs();
   await expect.poll(() => device.push.notices.length).toBe(2);
   expect(app.alerts.unreadCount).toBe(unreadCount + 2);
-  // Nothing opens by itself.
+  // No page opens automatically.
   expect(app.pages.shown).toBe("homeTab");
 
   const [notice] = device.push.notices;
@@ -185,7 +185,7 @@ test("what came while the line was down is counted once it is back, also if the 
   vi.setSystemTime(Date.now() - 3_600_000);
   server.goDark();
   server.runAlertJobs();
-  // The client has to notice it first.
+  // The client must notice first that the connection is lost.
   await vi.advanceTimersByTimeAsync(10);
   server.goLight();
   await vi.advanceTimersByTimeAsync(46_000);

@@ -10,7 +10,7 @@ import { receivePushAlerts } from "./push/receivePushAlerts.ts";
 const MAX_SHOWN = 99;
 const USUAL_INTERVAL_MS = 30 * 60_000;
 const SHORTEST_INTERVAL_MS = 60_000;
-/** A timer with more fires at once, and for ever. */
+/** A timer with a longer interval would fire continuously. */
 const LONGEST_INTERVAL_MS = 2 ** 31 - 1;
 
 /** The alerts that the server has sent to the user. */
@@ -27,19 +27,19 @@ export class Alerts {
     observeFields(this);
   }
 
-  /** The number of unread alerts as badges show it; undefined for none. */
+  /** The number of unread alerts, as badges show it. Undefined if there are none. */
   get badge(): string | undefined {
     if (this.unreadCount === 0) return undefined;
     return this.unreadCount > MAX_SHOWN ? `${MAX_SHOWN}+` : String(this.unreadCount);
   }
 
-  /** Follows what the server has to tell, from each sign-in to the logout. */
+  /** Call after each sign-in. Receives and counts alerts until the user logs out. */
   start(): void {
     const { device, features, session } = this.#app;
     const signal = this.#running.next();
     if (!features.hasFeature("notify")) return;
     session.events.on("userlogout", this.stop, signal);
-    // Meanwhile the user may have read some elsewhere.
+    // The user may have read some alerts on another device.
     device.life.on("resume", this.catchUp, signal);
     this.catchUp();
     const timer = setInterval(this.catchUp, this.#intervalMs);
@@ -47,7 +47,7 @@ export class Alerts {
     void receivePushAlerts(this.#app, signal);
   }
 
-  /** Alerts may have come that this client has not heard of. */
+  /** Call when the client may have missed alerts. */
   catchUp(): void {
     void this.pollUnreadAlertCount();
     void this.history.refresh();
@@ -58,7 +58,7 @@ export class Alerts {
     this.#counting.end();
   }
 
-  /** Asks the server how many are unread. Without an answer the badges stay as they are. */
+  /** Loads the number of unread alerts. Without an answer, the badges stay as they are. */
   async pollUnreadAlertCount(): Promise<void> {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
@@ -71,20 +71,20 @@ export class Alerts {
     if (typeof count === "number") this.unreadCount = count;
   }
 
-  /** What is known here is newer than what the server is being asked for. */
+  /** Aborts a running request for the number, because `count` is newer than its answer. */
   setUnreadCount(count: number): void {
     this.#counting.end();
     this.unreadCount = count;
   }
 
-  /** Shows the history, or the alert that the address names by its run and result group. */
+  /** Opens the history, or the alert whose run and result group are in the address. */
   view(argument: string): void {
     const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decodeUri);
     if (jobRunHistoryId) {
       void openAlert(this.#app, { jobRunHistoryId, resultGroupId });
       return;
     }
-    // Browsers let a page ask only while it reacts to a tap, such as the one that led here.
+    // Browsers allow this only while they handle a tap, such as the one that has opened this page.
     this.#app.device.push.askPermission();
     void this.pollUnreadAlertCount();
     this.#app.pages.show("alertHistoryCard");

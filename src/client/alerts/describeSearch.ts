@@ -2,7 +2,7 @@ import type { App } from "../app/App.ts";
 
 const DAYS = 365;
 
-/** What the requests for notifications have in common: those of alerts, from the last year. */
+/** Returns the fields that all requests for notifications share. They select the alerts of the last year. */
 export function describeSearch({ session }: App) {
   const start = new Date();
   start.setDate(start.getDate() - DAYS);

@@ -8,11 +8,11 @@ import {
 } from "../../shared/core/readers.ts";
 import { formatDate } from "../../shared/text/dateFormats.ts";
 
-/** What the server told the user when an alert went off. */
+/** The message with which an alert has informed the user. */
 export interface AlertNotification {
   readonly id: string;
   readonly notificationDetailId?: string;
-  /** The run of the job that set it off. It leads to the dashboard. */
+  /** The run of the alert that has sent this message. Needed to open the dashboard. */
   readonly jobRunHistoryId?: string;
   readonly jobDetailId?: string;
   readonly resultGroupId?: string;
@@ -23,9 +23,9 @@ export interface AlertNotification {
   readonly isRead?: boolean;
 }
 
-/** The notifications of one day of the device's calendar. */
+/** The notifications of one day, in the time zone of the device. */
 export interface NotificationDay {
-  /** Such as "Fri Dec 25 2026"; empty for those without a date. */
+  /** Such as "Fri Dec 25 2026". Empty for notifications without a date. */
   readonly title: string;
   readonly notifications: readonly AlertNotification[];
 }
@@ -48,7 +48,7 @@ export const readNotification: Reader<AlertNotification> = readObject<AlertNotif
   "id",
 );
 
-/** What an alert's run tells may stand in no list, and then has no id. */
+/** The notification that is part of an alert's run. If it isn't in the user's list, it has no id. */
 export const readMessage = readObject<Partial<AlertNotification>>(readers);
 
 export function newestFirst(
@@ -58,7 +58,7 @@ export function newestFirst(
   return notifications.toSorted((one, other) => timeOf(other) - timeOf(one));
 }
 
-/** Expects them in order. */
+/** The notifications must be sorted by date. */
 export function splitIntoDays(
   notifications: readonly AlertNotification[],
 ): readonly NotificationDay[] {
@@ -80,7 +80,7 @@ export function timeOf({ sentOn }: AlertNotification): string {
   return sentOn ? formatDate(sentOn, "g:i A") : "";
 }
 
-/** Those with this text in what the list shows of them. */
+/** Returns the notifications that contain this text in their subject, message, date or time. */
 export function findNotifications(
   notifications: readonly AlertNotification[],
   text: string,

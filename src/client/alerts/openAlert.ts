@@ -9,17 +9,16 @@ import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
 import { type AlertNotification, readMessage } from "./notifications.ts";
 
-/** Names an alert that went off. */
 export interface AlertRun {
   readonly jobRunHistoryId?: string | undefined;
   readonly resultGroupId?: string | undefined;
 }
 
-/** One run of an alert's job, and what the user was told of it. */
+/** One run of an alert, with the notification that the user got. */
 interface JobHistory {
   readonly jobName?: string;
   readonly auxiliaryJobHistoryDetail?: {
-    /** A link to the dashboard that holds the widget. */
+    /** A link to the dashboard that contains the alert's widget. */
     readonly dashboardUrl?: string;
     readonly widgetAlertJobDetail?: WidgetAlertJobDetail;
   };
@@ -28,7 +27,7 @@ interface JobHistory {
 
 interface WidgetAlertJobDetail {
   readonly widgetId?: number;
-  /** For the server, which can put it into words. */
+  /** Sent back to the server, which can describe it in words. */
   readonly criteriaFormula?: unknown;
 }
 
@@ -44,14 +43,14 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
   auxiliaryNotificationHistoryDetail: readMessage,
 });
 
-/** Opens the dashboard that an alert is about, with the alert's widget filling the page. */
+/** Opens the dashboard of an alert, with the alert's widget enlarged to the whole page. */
 export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { alerts, messages, routes, texts } = app;
   const isNamedByAddress = routes.isAwaited;
   const answer = await askJobHistory(app, run);
-  // The address still names the alert, which is opened as soon as there is a session again.
+  // The address still names the alert, so it opens in the next session.
   if (!answer.ok && answer.message === "") return;
-  // The alert is opened once. Whoever goes back comes to the list in which it stands.
+  // Going back must lead to the list of notifications, and not open the alert again.
   if (isNamedByAddress) routes.redirect("alerts");
   const history = answer.ok ? readJobHistory(answer.data) : undefined;
   if (!history) {
@@ -59,7 +58,7 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
     return;
   }
   const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
-  // It may lie at another server, which the user is asked about.
+  // If the dashboard is at another server, the user is asked first.
   const opening = openDashboard(app, history);
   if (id) void alerts.history.markOpened({ id, ...notification }, opening);
   await opening;
@@ -83,7 +82,8 @@ async function openDashboard(app: App, history: JobHistory): Promise<void> {
   const { jobName } = history;
   await app.links.openUrl(dashboardUrl, {
     allowsWebSchemes: true,
-    // An alert is about the places that it was made for.
+    // An alert is already limited to certain places. It must not change the place that the user has chosen
+    // for all dashboards.
     choosesPlace: false,
     more: {
       ...(widgetId !== undefined && { showWidget: widgetId }),

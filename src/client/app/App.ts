@@ -23,7 +23,7 @@ import { Links, routeTo } from "./links/Links.ts";
 import { OwnHistory } from "./OwnHistory.ts";
 import { routeTable } from "./routeTable.ts";
 
-/** The client behind one person's sign-in: one field for each feature. */
+/** The client of a signed-in user, or of one who works offline. Each feature has a field. */
 export class App {
   readonly entrance: Entrance;
   readonly texts: Texts;
@@ -34,7 +34,7 @@ export class App {
   readonly features: Features;
   readonly session: Session;
   readonly viewport: Viewport;
-  /** A topic of the help is read before what it is about. */
+  /** Panels wait until the user has closed the help topic that covers the page. */
   readonly layers = new FloatingLayers(() => this.home.help.topic !== undefined);
   readonly routes: Routes;
   readonly pages: Pages;
@@ -61,8 +61,7 @@ export class App {
     this.viewport = entrance.viewport;
     const history = new OwnHistory(entrance, () => this.wayBack, this.closed);
     const leave = (go: () => void) => this.pages.leave(go);
-    // Before the next page comes, which may have something to say. Not after a step back within the page:
-    // there the card knows what stays open.
+    // Must be added before the listener of `Routes`. Otherwise, this would close messages of the next page.
     history.moved.on("moved", this.leavePage, this.closed);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
@@ -85,7 +84,7 @@ export class App {
     this.viewport.events.on("login", this.#closeLayers, this.closed);
   }
 
-  /** Ends the listeners, timers and requests of this app once the user has left it. */
+  /** Aborts when the user has left. This ends all listeners, timers and requests of this app. */
   get closed(): AbortSignal {
     return this.#closing.signal;
   }
@@ -94,11 +93,11 @@ export class App {
     return this.entrance.user;
   }
 
-  /** Shows the page that the address names, or the one that the user starts with. */
+  /** Opens the page in the address, or the user's start page. */
   enter(): void {
     const { alerts, home, session, viewport } = this;
     const isHere = this.#isFilled && viewport.active === "home" && !viewport.isOfflineMode;
-    // After a lost connection, all that is open stays so.
+    // After a lost connection, everything that is open stays as it was.
     if (isHere && session.response) {
       this.#goOn(session.response);
       return;
@@ -107,7 +106,7 @@ export class App {
     if (session.isLoggedIn) alerts.start();
     if (viewport.isOfflineMode) this.#goOffline();
     else this.#start();
-    // Who signs in from the offline pages stays there, and finds the others filled.
+    // The other pages are also loaded if the user has signed in on an offline page and stays there.
     if (!session.isLoggedIn) return;
     if (session.response) home.settings.welcome(session.response);
     void home.help.visit("home");
@@ -143,7 +142,7 @@ export class App {
   readonly #onShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
     const { current } = this.dashboards;
-    // No server hears of a copy that is opened.
+    // The server doesn't know that a copy on the device was opened.
     this.catalogue.own.noteOpened(current?.isOffline ? undefined : current?.description.id);
     void this.home.help.visit("dashboard");
   };
@@ -156,16 +155,19 @@ export class App {
     if (page === "alertHistoryCard") this.alerts.history.clearSelection();
   };
 
-  /** What back does before it leaves the page: it closes what lies uppermost. */
+  /**
+   * What the back button does instead of leaving the page: it closes the uppermost panel or message.
+   * Undefined if it should leave the page.
+   */
   get wayBack(): (() => void) | undefined {
-    // On the way to another page, back gives up that way, and with it what is asked there.
+    // While another page is loading, going back cancels that, and `leavePage` closes its messages.
     if (this.routes.isAwaited) return undefined;
     const stay = () => undefined;
     const { box, closeBox } = this.messages;
-    // What has to be answered first keeps all beneath it as it is.
+    // A message that must be answered blocks the back button.
     if (box) return box.isFirm ? stay : closeBox;
     const { current } = this.dashboards;
-    // What was begun waits behind the sign-in as it is.
+    // Unfinished work waits behind the sign-in page, so the back button must not leave its page.
     if (this.viewport.active === "login") {
       return current?.isUnfinished ? stay : undefined;
     }
@@ -175,21 +177,25 @@ export class App {
       current?.wayBack ??
       this.alerts.history.wayBack ??
       this.offline.saved.wayBack ??
-      // The page is about to change.
+      // Behind a loading mask, the page is about to change, so don't leave it.
       (this.mask.isBlocking ? stay : undefined)
     );
   }
 
-  /** Who keeps unfinished work needs the session that was lost. */
+  /**
+   * Called when the user keeps unfinished work instead of going offline. The work needs a session, so the
+   * client tries to renew the lost one.
+   */
   readonly #stayOnline = (): void => {
     this.viewport.isOfflineMode = false;
     void this.entrance.guard.check();
   };
 
-  /** The connection is back: what was lost with it comes now. */
+  /** Called when the connection is back. Loads what could not be loaded without a connection. */
   readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.welcome(response);
-    // Those of the sign-in know nothing of what was saved or deleted since.
+    // If the session is not new, this is the response to the old sign-in. Its filter sets may have changed
+    // since.
     if (isNew) this.filters.saved.refill(response.userFilterSets);
     this.alerts.start();
     if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
@@ -199,8 +205,9 @@ export class App {
   };
 
   /**
-   * What the server has answered while it seemed to be gone comes by itself, be it a page or a refusal. In a
-   * new session, the page is asked for at once: what still waits for that would be asked as well.
+   * Opens the page that was loading when the connection was lost. In the same session, its answer may already
+   * be there: the timeout lets that open the page first. In a new session, a new request replaces the old one
+   * at once. Otherwise, both would be sent.
    */
   #goOnToPage(isNew: boolean): void {
     const { closed, routes } = this;
@@ -210,8 +217,8 @@ export class App {
   }
 
   /**
-   * Something else than a tap on the page leads to another one, such as a notification. What was asked
-   * was about this page, or even whether to leave it.
+   * Call when something other than a tap on the page opens another one, for example a notification. Closes
+   * all panels and messages, because they belong to the current page.
    */
   readonly leavePage = (): void => {
     this.#closeLayers();
@@ -219,7 +226,7 @@ export class App {
     if (!box?.isFirm) closeBox();
   };
 
-  /** Behind the sign-in, a dialog would even keep the browser from letting anything else react. */
+  /** Also called before the sign-in page appears, because an open dialog would block that page. */
   readonly #closeLayers = (): void => {
     this.layers.closeAll();
     this.home.help.closeTopic();

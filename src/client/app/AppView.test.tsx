@@ -31,7 +31,7 @@ async function show(starting: ReturnType<typeof startClient> = startClient()) {
   return { app, device, server };
 }
 
-/** The name of what has the focus. */
+/** Returns the name of the focused element. Titles start with "# ". */
 const focused = () => {
   const element = document.activeElement;
   if (element instanceof HTMLHeadingElement) return `# ${element.textContent?.trim()}`;
@@ -255,12 +255,12 @@ test.each<[string, (device: FakeDevice) => unknown]>([
   await goBack(device);
   await expect.poll(() => app.home.help.topic).toBeUndefined();
   expect(app.pages.shown).toBe("dashboardView");
-  // Nor does the help's own first page load behind it.
+  // The help site's first page doesn't load in the background either.
   await expect.poll(() => document.querySelector(".help-site")).toBeNull();
 });
 
 test("help that did not come on a bad line says so, and can be asked for again", async () => {
-  // Safari never tells that such a frame has loaded.
+  // Simulates Safari, where a frame whose page can't be loaded never fires `load`.
   const untold = new AbortController();
   const keep = (event: Event) => event.stopImmediatePropagation();
   document.addEventListener("load", keep, { capture: true, signal: untold.signal });
@@ -299,7 +299,7 @@ test("an empty search field waits for whoever looks up in another window what to
   await hand.tap(page.getByRole("button", { name: "Search" }));
   const field = page.getByRole("searchbox", { name: "Search" });
   await expect.element(field).toHaveFocus();
-  // Browsers tell this of the field, which keeps the focus for then.
+  // Browsers fire this event when their window loses the focus. The field stays the active element.
   field.element().dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
   await new Promise((resolve) => setTimeout(resolve, 50));
   await expect.element(field).toHaveFocus();

@@ -21,7 +21,6 @@ import type { App } from "./App.ts";
 import { cardViews } from "./cardViews.tsx";
 import { widgetViews } from "./widgetViews.tsx";
 
-/** All pages, of which one shows. */
 const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ app: App }> } = {
   homeTab: HomePage,
   dashboardsTab: ({ app }) => (
@@ -35,11 +34,11 @@ const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ 
   failedPage: FailedPage,
 };
 
-/** Everything behind the sign-in. */
+/** All pages that are available after the sign-in or offline. */
 const AppView = observer(function AppView({ app }: { app: App }) {
   const { home, locations, pages, viewport } = app;
   const isSeen = viewport.active === "home";
-  // The mask of the first page would lie over it.
+  // The loading mask of the first page would cover the dialog for a new password.
   const isUsable = isSeen && home.shownTab !== "dummy" && !viewport.isOfflineMode;
   const expiration = isUsable ? home.settings.expiration : undefined;
   return (

@@ -10,24 +10,25 @@ import type { App } from "./App.ts";
 import { Links } from "./links/Links.ts";
 import { findLink } from "./links/parseLink.ts";
 
-// Views are drawn once a tick, whoever changed what they show.
+// MobX need not enforce actions, because React redraws a view only once per tick, however many fields have
+// changed.
 configure({ enforceActions: "never" });
 
-/** The whole client: the sign-in at once, and what lies behind it as soon as it is loaded. */
+/** The whole client: the sign-in page, and `App`, which is loaded separately. */
 export class Client {
   readonly entrance: Entrance;
   readonly login: Login;
   readonly links: Links;
   app: App | undefined;
-  /** Counts the apps, so that each has views of its own. */
+  /** Counts the apps, so that the views of one are never reused for the next. */
   appNumber = 0;
-  /** What lies behind the sign-in could not be loaded. */
+  /** A part of the client's code could not be loaded. */
   lacksPart = false;
-  /** Settles when the app that was entered last is on show. */
+  /** Settles when `App` has loaded after a sign-in, and has opened its first page. */
   entered = Promise.resolve();
   readonly #logging: Logging;
   #loading: Promise<typeof import("./App.ts")> | undefined;
-  /** The one that `app` was made for; none for who came in without a sign-in. */
+  /** The visit for which `app` was created. Undefined if the user works offline without a sign-in. */
   #visit: Visit | undefined;
 
   private constructor(entrance: Entrance) {
@@ -47,31 +48,34 @@ export class Client {
     entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
   }
 
-  /** The client with everything that its first page needs, but not yet at any page. */
+  /** Prepares everything that the first page needs, but opens no page yet. */
   static async open(device: Device): Promise<Client> {
     return new Client(await Entrance.open(device));
   }
 
-  /** Comes to the first page: the sign-in, or what lies behind it. */
+  /** Opens the first page: the sign-in page, or a page of `App`. */
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
     this.entrance.guard.start(signal);
-    // The look that a build brings along needs no server.
+    // A theme that belongs to the build can be applied before the server answers.
     void this.entrance.server.theme.apply(undefined);
-    // The link that the page was opened with is still there when it starts anew.
+    // Take the link afterwards, because it must still be in the address if this reloads the page.
     if (await applyManagedSettings(this.entrance)) return;
     const link = this.#takeLink();
     await this.login.start();
     await this.#openLink(link);
   }
 
-  /** There is something to show: a page, or what the user is to wait for. */
+  /** There is something to show: a page, a message or a mask. */
   get hasPage(): boolean {
     const { mask, messages, viewport } = this.entrance;
     return viewport.active !== "starting" || mask.isBlocking || messages.box !== undefined;
   }
 
-  /** Some browsers never ask again for it on the same page. */
+  /**
+   * Call when a part of the code could not be loaded. Some browsers don't request it again until the page is
+   * reloaded.
+   */
   missPart(): void {
     this.lacksPart = true;
   }
@@ -88,14 +92,14 @@ export class Client {
   #takeLink(): string | undefined {
     const { page } = this.entrance.device;
     const link = findLink(page);
-    // An app puts the address of its page back in that place.
+    // If `App` is open, `OwnHistory` restores the address of the current page.
     if (link !== undefined && !this.app) page.replace({ page: 0 }, "");
     return link;
   }
 
   readonly #enter = (): void => {
     const { visit } = this.entrance.session;
-    // The sign-in is over, and what comes next may take a while.
+    // Hide the sign-in page, because loading `App` may take a while.
     if (!this.#loading) this.entrance.viewport.show("starting");
     this.#loading ??= import("./App.ts");
     this.entered = this.#loading.then(({ App }) => {
@@ -106,7 +110,7 @@ export class Client {
     }, this.missPart);
   };
 
-  /** Nobody is to meet what the one before has left open. */
+  /** The app is closed when the visit ends, so that the next user doesn't see anything of it. */
   #makeApp(app: App, visit: Visit | undefined): App {
     this.#visit = visit;
     this.appNumber += 1;
@@ -121,7 +125,7 @@ export class Client {
     this.entrance.messages.closeBox();
   }
 
-  /** Who signs in does not want to be offline any more. */
+  /** Removes an offline page from the address. Otherwise, the next sign-in would lead back there. */
   readonly #leaveOffline = (): void => {
     const { page } = this.entrance.device;
     if (page.hash.startsWith("#offline")) page.replace({ page: 0 }, "");
@@ -133,7 +137,8 @@ export class Client {
       session.leave();
       return;
     }
-    // What was begun here waits for its owner behind the sign-in. Nobody else is to answer what was asked.
+    // Unfinished work waits behind the sign-in page until its owner returns. Messages are closed, because
+    // another user could answer them.
     session.lock();
     messages.closeBox();
     viewport.show("login");
@@ -141,7 +146,7 @@ export class Client {
 
   #leave(): void {
     this.#closeApp();
-    // The next user is to begin at the start.
+    // The next user must not start at this user's page.
     this.entrance.device.page.replace({ page: 0 }, "");
     this.entrance.viewport.show("login");
   }

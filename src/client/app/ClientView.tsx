@@ -15,13 +15,16 @@ import { applyServerStyles, describeStart } from "./serverColours.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
-/** On its own, so that a style sheet that can't be loaded counts as a failure too. */
+/**
+ * Callers add their error handler to this function and not to `import()`. Vite would wrap a `.then` directly
+ * after `import()`, and such a handler would miss a style sheet that can't be loaded.
+ */
 export async function loadAppView() {
   const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
   return module;
 }
 
-/** The page that is just being drawn has this long to itself. */
+/** The other pages start loading this long after the sign-in page, so that they don't slow it down. */
 const HEAD_START_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
@@ -29,8 +32,8 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
-  // Loaded while the user types, not before there is a page to type in; a failure matters only to who
-  // is signed in.
+  // The other pages load while the user types, but not before the sign-in page is there. If that fails, it
+  // only matters once the user has signed in.
   const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
     if (isSignInNext) return;
@@ -51,7 +54,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const isPageShown = AppView !== undefined && app !== undefined && app.home.shownTab !== "dummy";
   const isStarting = viewport.active !== "login" && !isPageShown;
   const { css } = server.theme;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours follow from them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the colours depend on `css` and the theme.
   useEffect(() => {
     if (!isStarting) keepText(device.texts, "startColours", describeStart());
   }, [device, isStarting, css, user.theme]);
@@ -82,18 +85,21 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   );
 });
 
-/** As long as the first page waits before it offers to try again. */
+/** If there is no page after this time, the user can try again. */
 const PATIENCE_MS = 15_000;
 
 type StartingProps = { hasFailed: boolean; isHeld: boolean; reload: () => void };
 
-/** The same dots from the page's own ones to the first page, whatever is waited for one after the other. */
+/**
+ * Shows loading dots until the first page is there. They look like those of the HTML page, so the user
+ * notices no change.
+ */
 function Starting({ hasFailed, isHeld, reload }: StartingProps) {
   const texts = useTexts();
   const [isLate, setLate] = useState(false);
   const [isLeaving, setLeaving] = useState(false);
   useEffect(() => {
-    // Who signs in elsewhere meanwhile, or thinks about a question, may take longer than any server.
+    // While a mask or message is shown, don't offer to try again. The user may be signing in elsewhere.
     if (isHeld) return setLate(false);
     const timer = setTimeout(setLate, PATIENCE_MS, true);
     return () => clearTimeout(timer);
@@ -118,10 +124,10 @@ function Starting({ hasFailed, isHeld, reload }: StartingProps) {
   );
 }
 
-/** The server's style sheet stands outside of the client's layers, and so wins over them. */
+/** The server's style sheet is outside of the client's cascade layers, so its rules take precedence. */
 function ServerStyles({ css, theme }: { css: string; theme: string }) {
   useEffect(() => {
-    // Its rules may be about what is inside this class.
+    // Some of the server's rules only apply inside this class.
     document.documentElement.classList.add(theme);
     const remove = css === "" ? undefined : applyServerStyles(css);
     return () => {

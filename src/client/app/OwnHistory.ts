@@ -7,8 +7,8 @@ import type { HistoryState } from "../device/HistoryState.ts";
 import { LINK } from "./links/parseLink.ts";
 
 /**
- * The page's history as one person has made it. It outlives a logout and a reload, so an entry names
- * its owner, and what others have left there leads to the start.
+ * The browser's history, limited to the current user. Its entries outlive a logout and a reload. Therefore,
+ * each one names its owner, and entries of other users lead to the start page.
  */
 export class OwnHistory implements Page {
   readonly moved = new Events<{ moved: [] }>();
@@ -16,10 +16,13 @@ export class OwnHistory implements Page {
   readonly #server: Server;
   readonly #visit: Visit | undefined;
   readonly #findInner: () => (() => void) | undefined;
-  /** The entry of the page on show. */
+  /** The history entry of the current page. */
   #shown: { readonly state: HistoryState | null; readonly hash: string };
 
-  /** `findInner` gives the way back from what is open within the page on show, if anything is. */
+  /**
+   * `findInner` returns a function that goes back within the current page, for example by closing a panel.
+   * Undefined if only the page can be left.
+   */
   constructor(
     { device: { page }, server, session }: Entrance,
     findInner: () => (() => void) | undefined,
@@ -69,14 +72,15 @@ export class OwnHistory implements Page {
   }
 
   readonly #onMoved = (): void => {
-    // A link is no page. Until it is followed, if at all, the address names what is on show.
+    // A link is not a page. Until it is followed, the address belongs to the current page.
     if (this.hash.startsWith(LINK)) {
       this.#page.replace(this.#shown.state, this.#shown.hash);
       return;
     }
     const goBackInside = this.#findInner();
     if (goBackInside && this.state?.page === (this.#shown.state?.page ?? 0) - 1) {
-      // The page itself stays, and its entry comes first: what closes may have to be remembered there.
+      // The page stays open. Its entry is restored first, because closing something may change the state in
+      // it.
       this.#page.push(this.#shown.state, this.#shown.hash);
       goBackInside();
       return;
@@ -87,15 +91,17 @@ export class OwnHistory implements Page {
   };
 
   /**
-   * A link that waited for the sign-in belongs to nobody yet. What is on the device is open to whoever
-   * holds it, but not what the other one did there.
+   * Replaces an entry that belongs to another user. An entry without an owner stays, because it is a link
+   * that has waited for the sign-in. An offline page also stays, because anyone who has the device may open
+   * it. But the state in which the other user left that page is removed.
    */
   #passOver(): void {
     const { hash, state } = this.#page;
     const { owner, page = 0 } = state ?? {};
     if (owner === undefined || this.#visit?.isNamed(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
-    // Who started without a line and looks at copies comes back to it with the line, and to what was begun there.
+    // Keep the entry if its owner may only be working offline, because there was no connection at the start.
+    // They return to it when they sign in.
     else if (this.#visit || this.#server.entry.isLeft) this.replace({ page: 0 }, "");
   }
 }

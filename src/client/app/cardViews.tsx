@@ -19,7 +19,6 @@ import { PlacesInFiltersView } from "../location/filters/PlacesInFiltersView.tsx
 import { DialogCard } from "../widget-dialogs/DialogCard.ts";
 import { DialogCardView } from "../widget-dialogs/DialogCardView.tsx";
 
-/** What opens over the widgets of a dashboard, and how it is drawn. */
 export const cardViews: CardViews = [
   cardView(DialogCard, (card) => <DialogCardView card={card} />),
   cardView(FilterPanel, (panel) => (

@@ -11,11 +11,15 @@ import { routeTo } from "./links/Links.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
-/** What is made to be scrolled or cut off whole, or belongs to the content of a dashboard. */
+/**
+ * Elements that may be cut off: they scroll, are cut off on purpose, or belong to the content of a dashboard.
+ */
 const FREE =
   ".information, .search-box, .layout-page, .map-box, .help-document, .unseen, svg, input";
 
-/** Texts that are cut off at their side, and parts that reach beyond the screen or what holds them. */
+/**
+ * Returns texts that are cut off at the side, and elements that are wider than the screen or their container.
+ */
 function findCut(): string[] {
   const root = [...document.querySelectorAll("dialog:modal")].at(-1) ?? document.body;
   const elements = [...root.querySelectorAll<HTMLElement>("*")].filter(
@@ -51,7 +55,7 @@ async function open(app: App, name: string) {
   await expect.poll(() => app.mask.isBlocking).toBe(false);
 }
 
-/** Lists what is on the device, while some of it is chosen. */
+/** Opens the list of the copies on the device, in the mode in which the user selects some. */
 async function chooseOffline(app: App) {
   const { current } = app.dashboards;
   if (!current) throw new Error("There is no open dashboard.");
@@ -65,7 +69,7 @@ async function chooseOffline(app: App) {
   saved.startChoosing("sync");
 }
 
-/** In their order, as some build on the one before. */
+/** The order matters, because some screens depend on the previous one. */
 const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
   ["home", (app) => open(app, "home")],
   [
@@ -88,7 +92,7 @@ const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
 
 beforeEach(() => {
   document.documentElement.lang = "de";
-  // Pages and panels are at their place at once.
+  // Without animations, pages and panels are in their place at once.
   document.documentElement.style.setProperty("--calm", "0ms");
 });
 
@@ -107,7 +111,6 @@ test.each([
   const app = await show(width, height, size);
   const found: Record<string, string[]> = {};
   for (const [name, show] of SCREENS) {
-    // Whatever the screen before has left open.
     app.pages.isMenuOpen = false;
     app.messages.closeBox();
     app.layers.closeAll();
@@ -118,7 +121,7 @@ test.each([
   }
   expect(found).toEqual(Object.fromEntries(SCREENS.map(([name]) => [name, []])));
 
-  // The filters are open now: some can be seen before anybody scrolls.
+  // The filter panel is open now. Some filters must be visible without scrolling.
   const list = document.querySelector(".filter-panel .panel-content")?.getBoundingClientRect();
   const rows = [...document.querySelectorAll(".filter-panel .filter-row-name")];
   const seen = rows.filter((row) => row.getBoundingClientRect().bottom < (list?.bottom ?? 0));
@@ -144,7 +147,7 @@ test("where the page is enlarged four times, lists keep rows to choose from", as
   await open(app, routeTo({ path: "/Published/Sales+Overview" }));
   const { current } = app.dashboards;
   if (!current) throw new Error("There is no open dashboard.");
-  /** All of it, once it is scrolled to. */
+  /** Whether the whole row is visible after scrolling to it. */
   const isSeen = (selector: string) => {
     app.home.help.closeTopic();
     const row = document.querySelector(`dialog:modal ${selector}`);

@@ -4,9 +4,11 @@ import type { App } from "./App.ts";
 
 type Show = (argument: string) => void;
 
-/** What each route of the address shows, given what stands behind its name. */
+/**
+ * Returns the functions that open the pages, by the name of their route. `argument` is the rest of the route.
+ */
 export function routeTable(app: App): { readonly [name: string]: RouteHandler } {
-  /** Without a session the route stays in the address, and runs once there is one. */
+  /** Without a session, the sign-in page opens. The route stays in the address and runs after the sign-in. */
   const online =
     (show: Show): RouteHandler =>
     (argument, hasTurnedBack) => {
@@ -23,7 +25,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     (argument) => {
       if (app.session.isLocked) return app.viewport.show("login");
       app.viewport.isOfflineMode = true;
-      // The user may come here from the sign-in, by the browser's own ways.
+      // The browser's back button may lead here from the sign-in page.
       app.viewport.show("home");
       show(argument);
     };

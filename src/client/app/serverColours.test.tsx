@@ -20,7 +20,7 @@ const DARK = `
   .secondary-background-color { background-color: #f2b84b; }
   .secondary-font-color { color: #1d1600; }`;
 
-/** What the sheets of servers leave out, or say with other words. */
+/** Some servers' style sheets set only a few colours, or write them in unusual ways. */
 const THEMES = {
   dark: DARK,
   "yellow buttons alone": ".secondary-background-color { background: #ffd400; }",
@@ -40,7 +40,7 @@ const THEMES = {
 
 async function show() {
   document.documentElement.classList.add("orvanelight");
-  // What fades has not got its colours yet.
+  // Without animations, no colour is still fading during the check.
   document.documentElement.style.setProperty("--quick", "0ms");
   document.documentElement.style.setProperty("--calm", "0ms");
   const { container } = await render(
@@ -70,14 +70,14 @@ function apply(css: string): () => void {
   return remove;
 }
 
-/** What can't be read, as far as a machine can tell. */
+/** Returns the elements whose text has too little contrast, as far as axe can tell. */
 async function findUnreadable(container: Element): Promise<readonly string[]> {
   const { incomplete, violations } = await axe.run(
-    // What a select has chosen shows on the face above it.
+    // The text of a `select` is invisible. The element above it shows the choice.
     { include: container, exclude: [".select-input"] },
     { runOnly: ["color-contrast"] },
   );
-  // Axe takes text in the very colour of its ground for hidden on purpose.
+  // If a text has the same colour as its background, axe assumes that it is hidden on purpose.
   const vanished = incomplete.flatMap(({ nodes }) =>
     nodes.filter(({ any }) => any.some(({ data }) => data?.messageKey === "equalRatio")),
   );

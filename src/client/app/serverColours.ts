@@ -2,7 +2,7 @@ import { contrastOf, type Rgb, readColor } from "../../shared/charts/colors.ts";
 
 const WHITE: Rgb = { red: 255, green: 255, blue: 255 };
 const BLACK: Rgb = { red: 0, green: 0, blue: 0 };
-/** Who asks for more contrast gets it as in the client's own colours. */
+/** Users who prefer more contrast get it with a server's colours, too. */
 const STRONGER = `@media (prefers-contrast: more) {
   :root, .modal, .primary-section {
     --color-text-faint: var(--color-text-soft);
@@ -10,18 +10,18 @@ const STRONGER = `@media (prefers-contrast: more) {
     --color-line: var(--color-outline);
   }
 }`;
-/** What text needs at least to be read on what lies behind it. */
+/** The contrast that a text needs at least (WCAG AA). */
 const READABLE = 4.5;
-/** Steps from one colour to the next, fine enough for the eye. */
+/** The steps in which `makeReadable` moves from one colour to the next. */
 const SHARES = [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
 
 /**
- * Recolours the client with a server's style sheet, until the returned function is called. Such sheets
- * know a few class names and none of the client's controls. So the sheet is asked what it makes of these
- * names, and all controls take their colours from that.
+ * Applies a server's style sheet to the client, until the returned function is called. Such a sheet has rules
+ * for a few class names, but for none of the client's controls. Therefore, this reads the colours that the
+ * sheet gives to these classes, and calculates the colours of all controls from them.
  */
 export function applyServerStyles(css: string): () => void {
-  // Some rules are for these devices alone.
+  // Some rules only apply to Apple devices.
   document.body.classList.toggle("apple", /Mac|iPhone|iPad/.test(navigator.userAgent));
   const theme = document.createElement("style");
   theme.id = "externalStyleSheet";
@@ -29,7 +29,7 @@ export function applyServerStyles(css: string): () => void {
   const colours = document.createElement("style");
   document.head.append(theme, colours);
   colours.textContent = describeColours();
-  // Colours that the user has set for the whole device come first.
+  // Colours that the user has chosen for the whole device take precedence.
   theme.media = colours.media = "(forced-colors: none)";
   colourBrowser();
   return () => {
@@ -39,38 +39,41 @@ export function applyServerStyles(css: string): () => void {
   };
 }
 
-/** In which colours the page begins the next time, before the server's styles have come. */
+/** Returns the colours for the next start. They are used until the server's style sheet has loaded. */
 export function describeStart(): string {
   const design = getComputedStyle(document.documentElement);
   const accent = design.getPropertyValue("--color-accent");
   return `--start-ground: ${design.backgroundColor}; --start-accent: ${accent}`;
 }
 
-/** Phones draw the bars around the page in its colour. */
+/** Phones draw the bars around the page in this colour. */
 function colourBrowser(): void {
   const { backgroundColor } = getComputedStyle(document.documentElement);
   document.querySelector("meta[name=theme-color]")?.setAttribute("content", backgroundColor);
 }
 
-/** Comes after the server's own rules, which may be about a text without the ground that it needs. */
+/**
+ * These rules come after those of the server, which may set the colour of a text but not of its background.
+ */
 function describeColours(): string {
   const page = ask("primary-background-color", "primary-font-color");
   const surface = page.ground ?? WHITE;
   const button = ask("secondary-background-color", "secondary-font-color", surface);
   const section = ask("primary-section", "primary-section", surface);
-  // It lies on paper.
+  // This class is only used in widgets, which are white.
   const header = ask("primary-header");
   const message = ask("primary-background-color", "primary-alternate-font-color").text;
 
   const accent = button.ground ?? own("accent");
   const side = { ground: section.ground ?? surface, text: section.text ?? page.text };
-  // Some accents would turn to mud on paper: there, another of the server's colours serves better.
+  // Some accent colours would get muddy if they were darkened until they are readable on white. If so,
+  // another of the server's colours is used.
   const inks = [accent, header.ground, surface, side.ground];
   const ink = inks.find((colour) => colour && isReadable(colour, sink(WHITE))) ?? accent;
   const isPageNamed = page.ground ?? page.text;
   const isSideNamed = isPageNamed ?? section.ground ?? section.text;
   return [
-    // What opens over a widget does not lie on the widget's paper.
+    // `.modal`: a dialog may be inside a widget's white `.paper`, but has the colours of the page.
     write(":root, .modal", {
       ...(isPageNamed && describeGround(surface, page.text)),
       ...describeAccent(surface, accent),
@@ -87,20 +90,25 @@ function describeColours(): string {
     writeText(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
     writeText(".secondary-font-color", button),
     writeText(".primary-header", header),
-    // The client's own colours suit each place where these stand, and follow the server's by now.
+    // These texts keep the client's own colours. They suit each place, and are calculated from the server's
+    // colours.
     writeText(".primary-font-color, .orvane-dialog-title"),
-    // The server's colour lies over the one by which these answer a mouse.
+    // The server's colour overrides the one that the button gets under the mouse, so darken the button
+    // instead.
     "@media (hover: hover) { .button-primary:hover:enabled { filter: brightness(0.93); } }",
   ].join("\n");
 }
 
-/** However exactly the server names them. Without a ground of its own, its text might vanish there. */
+/**
+ * Sets the colour of a text, even if the server has a more specific rule. If the server sets no background
+ * there, its text could be invisible, so the client's own colour is used.
+ */
 function writeText(selector: string, { ground, text }: Partial<ReturnType<typeof ask>> = {}) {
   const color = ground ? writeColour(chooseText(text, ground)) : "revert-layer";
   return `${selector} { color: ${color} !important; }`;
 }
 
-/** Dialogs and panels open over others, which are not to show through. */
+/** Dialogs and panels open over other content, which must not show through. */
 function makeOpaque(selector: string, { ground, isSheer }: ReturnType<typeof ask>): string {
   if (!ground || !isSheer) return "";
   return `${selector} { background-color: ${writeColour(ground)} !important; }`;
@@ -140,12 +148,15 @@ function describeAccent(surface: Rgb, wanted: Rgb) {
   };
 }
 
-/** The ground of fields and quiet buttons, on which text is hardest to read. */
+/** Returns the background of fields and quiet buttons. Text is hardest to read on it. */
 function sink(surface: Rgb): Rgb {
   return mix(surface, isDark(surface) ? WHITE : BLACK, 0.08);
 }
 
-/** What the server's sheet makes of these classes, on this ground. What it leaves out is undefined. */
+/**
+ * Returns the colours that the server's style sheet gives to these classes. Colours that it doesn't set are
+ * undefined.
+ */
 function ask(groundClass: string, textClass = groundClass, below = WHITE) {
   const around = document.createElement("div");
   around.hidden = true;
@@ -156,7 +167,7 @@ function ask(groundClass: string, textClass = groundClass, below = WHITE) {
   probe.className = groundClass;
   const { backgroundColor, backgroundImage } = getComputedStyle(probe);
   const colour = lay(backgroundColor, below);
-  // A gradient hides the colour, as far as one can't see through it.
+  // A gradient covers the background colour, as far as it isn't transparent. Its first colour counts.
   const gradient = /rgba?\([^)]+\)/.exec(backgroundImage)?.[0];
   const ground = (gradient && lay(gradient, colour ?? below)) || colour;
   probe.className = textClass;
@@ -165,13 +176,13 @@ function ask(groundClass: string, textClass = groundClass, below = WHITE) {
   return { ground, text, isSheer: opacityOf(backgroundColor) < 1 };
 }
 
-/** A colour of the client's own look. */
+/** Returns a colour of the client's own design. */
 function own(name: string): Rgb {
   const value = getComputedStyle(document.documentElement).getPropertyValue(`--color-${name}`);
   return readColor(value.trim()) ?? BLACK;
 }
 
-/** How a computed colour looks over another one. One that can't be seen is none. */
+/** Returns how a colour looks on top of another. Undefined if it is completely transparent. */
 function lay(color: string, below: Rgb): Rgb | undefined {
   const [rgb, opacity] = [readColor(color), opacityOf(color)];
   return rgb && opacity > 0 ? mix(below, rgb, opacity) : undefined;
@@ -181,13 +192,16 @@ function opacityOf(color: string): number {
   return Number(/^rgba\(.*[,/]\s*([\d.]+)\)$/.exec(color)?.[1] ?? 1);
 }
 
-/** The wanted colour for a text, unless it can't be read there. */
+/** Returns the wanted colour for a text, or another one if that is unreadable on this background. */
 function chooseText(wanted: Rgb | undefined, on: Rgb): Rgb {
   const colours = [wanted, own("text"), WHITE];
   return colours.find((colour) => colour && isReadable(colour, on)) ?? BLACK;
 }
 
-/** The nearest colour to this one that can be read there. It gets as vivid as it can before it fades. */
+/**
+ * Returns the most similar colour that is readable on this background. On a dark one, it first gets more
+ * vivid, and only then paler.
+ */
 function makeReadable(colour: Rgb, on: Rgb): Rgb {
   const { red, green, blue } = colour;
   const vivid = mix(BLACK, colour, 255 / Math.max(red, green, blue, 1));

@@ -10,7 +10,7 @@ const dashboard = (name: string, more: object = {}) => ({
   ...more,
 });
 
-/** Answers the next listing with this folder. */
+/** Returns the server's answer about a folder, for `server.fail`. */
 const folder = (path: string, more: object = {}) => ({ status: 200, body: { path, ...more } });
 
 test("a folder's path goes out as the server reads it, and comes back as the way up", async () => {
@@ -133,7 +133,7 @@ test("a search from the first page is over when the user goes to a folder", asyn
 
 test("going back finds the list where it was left", async () => {
   const { app, device, server } = await startFilled();
-  // Its record does not call it a folder.
+  // In this record, the server doesn't say that it is a folder.
   const entries = [dashboard("Area")];
   server.fail("dashboard/list", folder("/", { folders: entries }));
   app.routes.go("dashboards");
@@ -165,7 +165,7 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
   }
   catalogue.noteScroll(700);
   routes.go("settings");
-  // The list is no longer on show.
+  // The list is no longer visible.
   device.life.fireEvent("pause");
   expect(routes.state.scrollTop).toBeUndefined();
   device.page.back();
@@ -198,7 +198,7 @@ test("who comes back to a folder finds what others have put there, and else the 
     const { length } = server.requestsFor("dashboard/list");
     device.life.fireEvent("pause");
     device.life.fireEvent("resume");
-    // One for the user's own dashboards, and one for the folder.
+    // One request for the user's own dashboards, and one for the folder.
     await expect.poll(() => server.requestsFor("dashboard/list")).toHaveLength(length + 2);
     await settle();
   };

@@ -16,48 +16,49 @@ import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
 
-/** Entries as pictures side by side, or one below the other. */
+/** Entries are shown as images side by side, or one below the other. */
 export type Look = "grid" | "list";
 
-/** What the server found in a folder or by a search. */
+/** The contents of a folder, or the results of a search. */
 interface Listing {
-  /** Counts the listings; there is none before the first. */
+  /** Counts the listings. 0 until the first one has loaded. */
   readonly number: number;
-  /** What the server was asked. */
+  /** The fields of the request that returned these entries. */
   readonly question: RequestFields;
   readonly entries: readonly Entry[];
-  /** The text that was searched for; undefined for a folder. */
+  /** The text that was searched for. Undefined for a folder. */
   readonly searched?: string;
   readonly name: string;
 }
 
-/** What the server says about a folder. */
 interface FolderAnswer {
   readonly path?: unknown;
   readonly folderName?: unknown;
   readonly folders?: unknown;
   readonly dashboards?: unknown;
-  /** These four come for whoever wants to save in it. */
+  /** The server only sends these four if the user wants to save in the folder (`isForSaving`). */
   readonly parentName?: unknown;
   readonly isParentRoot?: unknown;
   readonly categoryId?: unknown;
   readonly type?: unknown;
 }
 
-/** The folders and dashboards of the server, and the way through them. */
+/** The server's folders and dashboards, and the user's way through them. */
 export class Catalogue {
   readonly #app: App;
-  /** To folders and dashboards, in whatever list they stand. */
+  /**
+   * The user's changes to folders and dashboards. They are also applied to lists that were requested before.
+   */
   readonly changes = new Changes<readonly Entry[]>();
   readonly own: OwnDashboards;
   readonly options: EntryOptions;
-  /** It was opened last, and may be closed already. */
+  /** The panel in which the user saves a dashboard. It may be closed already. */
   saving: SaveAs | undefined = undefined;
   listing: Listing = { number: 0, question: {}, entries: [], name: "" };
-  /** The folder on show; empty when the user is in none. */
+  /** The current folder. Empty if the user is not in a folder, for example in search results. */
   path = "";
   look: Look = "grid";
-  /** How far the list on show is scrolled, from where it was left on. */
+  /** The scroll position of the current list, which starts where the user has left it. */
   scrollTop = 0;
   readonly field = new SearchField((text) => this.search(text));
 
@@ -65,7 +66,7 @@ export class Catalogue {
     this.#app = app;
     this.own = new OwnDashboards(app);
     this.options = new EntryOptions(app);
-    // No view is to be drawn anew at each step of scrolling.
+    // Not observable, because each scroll event would redraw the views.
     observeFields(this, { scrollTop: false });
   }
 
@@ -76,12 +77,13 @@ export class Catalogue {
     return name || texts.DASHBOARDS;
   }
 
-  /** Names what a route leads to, as well as that is known before it has come. */
+  /**
+   * Returns the title of the page to which a route leads, as far as it is known before the page has loaded.
+   */
   titleOf(route: string): string {
     return routeTitle(route, this.#app);
   }
 
-  /** Said where there are no entries. */
   get emptyText(): string {
     const { texts } = this.#app;
     return this.listing.searched === undefined
@@ -89,13 +91,13 @@ export class Catalogue {
       : texts.MEMBER_SEARCH_NO_RESULTS;
   }
 
-  /** The way up to the catalogue's start. Empty where there is nothing above. */
+  /** The folders above the current folder or dashboard, starting from the top. Empty if there are none. */
   get pathMenu(): readonly PathRow[] {
     const { dashboards, features, texts } = this.#app;
     const { current } = dashboards;
     const opened = current?.description;
     const path = opened ? (opened.path ?? "") : this.path;
-    // A copy on this device lies in none of the server's folders.
+    // A copy on this device is in none of the server's folders.
     if (isRoot(path) || current?.isOffline) return [];
     const isInPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
@@ -107,7 +109,7 @@ export class Catalogue {
     this.look = look;
   }
 
-  /** Shows the folder whose encoded path a route or link names; without one, the topmost. */
+  /** Shows the folder whose encoded path is in a route or link. Without a path, shows the root. */
   async showFolder(reference: string): Promise<void> {
     const path = decodeUri(reference || "/");
     if (path !== undefined) return this.#list(path);
@@ -119,18 +121,18 @@ export class Catalogue {
     this.scrollTop = scrollTop;
   }
 
-  /** Keeps in the history how far the list is scrolled. */
+  /** Stores the scroll position of the list in the history. */
   remember(): void {
     const { pages, routes } = this.#app;
-    // The address may name the next page already.
+    // The address may already name the next page.
     if (pages.shown !== "dashboardList" || routes.isAwaited) return;
     const { scrollTop } = this;
     const { state } = routes;
-    // An entry that remembers nothing may give way to the first page.
+    // Don't write a position of 0. An entry without a state leads to the home page if its own page can't be
+    // loaded.
     if (scrollTop !== (state.scrollTop ?? 0)) routes.replaceState({ ...state, scrollTop });
   }
 
-  /** Opens a folder or dashboard of a list. */
   open(entry: Entry): void {
     const { dashboards } = this.#app;
     this.remember();
@@ -138,7 +140,7 @@ export class Catalogue {
     else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
   }
 
-  /** The server has changed folders or dashboards: all lists that may show them follow. */
+  /** Call when the server has changed folders or dashboards. Updates all lists that may contain them. */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
     this.changes.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
@@ -146,9 +148,12 @@ export class Catalogue {
     this.saving?.online.changeEntries(change);
   }
 
-  /** The server may know more than the lists. Without an answer, the one on show stays as it is. */
+  /**
+   * Loads the visible lists again, because others may have changed them. Without an answer, they stay as they
+   * are.
+   */
   async refresh(): Promise<void> {
-    // Nobody sees the user's own behind a dashboard. They come anew on the way home.
+    // A dashboard covers the user's own dashboards. The home page loads them when it opens.
     if (this.#app.pages.shown === "dashboardView") this.own.isOutdated = true;
     else void this.own.refresh();
     if (this.saving?.panel.isOpen) return this.saving.online.renew();
@@ -156,12 +161,13 @@ export class Catalogue {
     const { number, question } = this.listing;
     const answer = await this.ask(question, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
-    // A list that comes again as it was must not seem new to the finger on it.
+    // An unchanged list must stay the same object. Otherwise, it would count as new, and ignore the user's
+    // tap.
     if (compareStructural(answer.entries, this.listing.entries)) return;
     this.listing = { ...this.listing, entries: answer.entries };
   }
 
-  /** Lists folders and dashboards, with all that has changed while the answer was on its way. */
+  /** Loads a list of folders and dashboards. Changes that were made during the request are applied to it. */
   async ask(question: RequestFields, options: RequestOptions) {
     const renew = this.changes.fromNow();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
@@ -172,18 +178,17 @@ export class Catalogue {
     return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
   }
 
-  /** Lets the user save the open dashboard under another name. */
+  /** Opens the panel in which the user saves the dashboard under another name. */
   saveAs(dashboard: Dashboard): void {
     this.saving = new SaveAs(this.#app, dashboard);
     dashboard.interaction.show(this.saving);
   }
 
-  /** Goes to a folder. */
   goTo(path: string): void {
     this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
   }
 
-  /** Searches all folders, and remembers where the user was. */
+  /** Searches all folders. The history stores where the user started. */
   search(text: string): void {
     const { routes } = this.#app;
     const { searchedFrom = routes.route || "home", searchedAt = this.scrollTop } = routes.state;
@@ -191,12 +196,12 @@ export class Catalogue {
     if (text !== "") routes.go(`search/${encodeURIComponent(text)}`, state);
   }
 
-  /** Offers the last search to be changed. */
+  /** Opens the field with the last search, so that the user can change it. */
   openSearch(): void {
     this.field.open(this.listing.searched ?? "");
   }
 
-  /** Shows what a search for the encoded text of a route finds. */
+  /** Shows the results of a search, whose encoded text is in a route. */
   async viewSearchResults(reference: string): Promise<void> {
     const text = decodeUri(reference) ?? reference;
     const criteria = encodeURIComponent(text);
@@ -207,7 +212,10 @@ export class Catalogue {
     this.#show({ question, entries: answer.entries, searched: text, name: "" });
   }
 
-  /** Leaves the results of a search for where it began; without a search, goes one folder up. */
+  /**
+   * Leaves the results of a search, and returns to where it started. Without a search, opens the folder
+   * above.
+   */
   clearSearch(): void {
     const { routes } = this.#app;
     const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
@@ -237,18 +245,19 @@ export class Catalogue {
 
   #fail(failure: Failure): void {
     const { connection, pages } = this.#app;
-    // Without a message, something else has taken over.
+    // An empty message means that another request has replaced this one, or that the session was lost. The
+    // user need not be told.
     if (failure.message === "") return;
     pages.fail(failure.message);
     connection.showFailure(failure);
   }
 }
 
-/** What the history remembers of a list. */
+/** What a history entry stores about a list. */
 export interface ListState {
   readonly scrollTop?: number;
   /** The route to which the user returns from the results of a search. */
   readonly searchedFrom?: string;
-  /** How far that was scrolled. */
+  /** The scroll position on that route's page. */
   readonly searchedAt?: number;
 }

@@ -3,7 +3,7 @@ import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { App } from "../app/App.ts";
 import { EntryList } from "./entries/EntryList.tsx";
 
-/** The folder on show, or what a search has found. */
+/** Shows the current folder, or the results of a search. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
   const { catalogue } = app;
   const { listing, look, emptyText, noteScroll, open, title } = catalogue;

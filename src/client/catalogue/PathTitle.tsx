@@ -13,11 +13,11 @@ const FIRST_INDENT_PX = 5;
 type Props = {
   catalogue: Catalogue;
   title: string;
-  /** A quiet line below the title. */
+  /** A smaller line below the title. */
   detail?: string | undefined;
 };
 
-/** A title that offers the folders above, where there are any. */
+/** A title that opens a menu with the folders above, if there are any. */
 export const PathTitle = observer(function PathTitle({ catalogue, title, detail }: Props) {
   const { pathMenu } = catalogue;
   const [corner, setCorner] = useState<Element | null>(null);

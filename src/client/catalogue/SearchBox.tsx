@@ -9,18 +9,21 @@ import "./search-box.css";
 type Props = {
   field: SearchField;
   onOpen?: () => void;
-  /** What the cross after the text does, other than to close the field. */
+  /** Called by the button that clears the field. By default, it only closes the field. */
   onClear?: () => void;
 };
 
-/** A button that turns into a field, and then searches for what stands in it. */
+/** A button that opens a search field in its place. */
 export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }: Props) {
   const { isOpen, text, open, close, setText, submit, leave } = field;
   const texts = useTexts();
   const input = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   const wasLeft = useRef(false);
-  /** A turned phone draws the field anew amid a word. */
+  /**
+   * When the user turns a phone, the field is created again, possibly while they are typing. It then gets the
+   * focus, but the text isn't selected.
+   */
   const wasOpen = useRef(isOpen);
   useEffect(() => {
     if (wasOpen.current) input.current?.focus();
@@ -29,14 +32,14 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
     wasOpen.current = false;
     wasLeft.current = false;
   }, [isOpen]);
-  // Who closes the field goes on from the button that opened it.
+  // When the user closes the field, the focus returns to the button that has opened it.
   const closeBy = (action: () => void) => {
     wasLeft.current = true;
     action();
   };
   const search = () => {
     if (text === "") return closeBy(close);
-    // A phone's keyboard goes with the focus, and would lie over what is found.
+    // When the field loses the focus, a phone closes its keyboard, which would cover the results.
     passFocus(() => focusPage(input.current));
     submit();
   };
@@ -55,15 +58,16 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
       </button>
     );
   }
-  // The field keeps the focus, so that a tap on its buttons is not taken for leaving it.
+  // Keeps the focus in the field when the user taps a button beside it. Otherwise, the field would close.
   const keepFocus = (event: { preventDefault: () => void }) => event.preventDefault();
   return (
     <search
       className="search-box search-box-open"
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return;
-        // What lies below moves up then, and is not to slip away from a tap or a click on it. Who turns to
-        // another window, such as for what to search for, comes back to the field.
+        // When the field closes, everything below it moves up. Therefore, it waits until the mouse button is
+        // released, so that a click still hits its target. If the whole window has lost the focus, the field
+        // stays open.
         const leaveSoon = () =>
           setTimeout(() => currentTarget.contains(document.activeElement) || leave());
         const isPressed = document.querySelector(":active") !== null;
@@ -85,7 +89,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         onInput={(event) => setText(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key === "Enter") {
-            // What takes the focus would be pressed by the same key.
+            // Otherwise, the same key would also press the button that gets the focus.
             event.preventDefault();
             search();
           }

@@ -1,7 +1,7 @@
 import { asSearched } from "../../shared/core/fold.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
-/** A search field that stays closed until somebody wants it. */
+/** The state of a search field that opens only when needed. */
 export class SearchField {
   readonly #search: (text: string) => void;
   isOpen = false;
@@ -26,13 +26,12 @@ export class SearchField {
     this.text = text;
   }
 
-  /** Searches for what stands in the field; an empty one closes. */
   submit(): void {
     if (this.text === "") this.close();
     else this.#search(asSearched(this.text));
   }
 
-  /** The user turned to something else. */
+  /** Call when the field has lost the focus. */
   leave(): void {
     if (this.text === "") this.close();
   }

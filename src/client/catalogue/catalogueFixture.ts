@@ -1,7 +1,10 @@
 import { vi } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
 
-/** The client once its first page is filled, so that the next answers go to the test's requests. */
+/**
+ * Starts the client and waits until the home page has loaded. Then, the server's next answers are for the
+ * test's own requests.
+ */
 export async function startFilled(options: Parameters<typeof startClient>[0] = {}) {
   const started = await startClient(options);
   const { own } = started.app.catalogue;

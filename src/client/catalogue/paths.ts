@@ -1,20 +1,23 @@
-/** What to ask to learn what lies in a folder. In its path, the server reads each "+" as a blank. */
+/**
+ * Returns the fields of a request for the contents of a folder. The server reads each "+" in the path as a
+ * space.
+ */
 export function folderQuestion(path: string) {
   const encoded = path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
   return { action: "list", path: encoded, shortResponse: true, pathContainsType: true };
 }
 
-/** The path as the catalogue writes it: with "+" for each blank. */
+/** Returns the path as the server writes it, with "+" instead of spaces. */
 export function normalPath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
-/** The name of the folder or dashboard to which a path leads; empty for the root. */
+/** Returns the name of the folder or dashboard at the end of the path. Empty for the root. */
 export function lastNameIn(path: string): string {
   return toName(segmentsOf(path).at(-1) ?? "");
 }
 
-/** The folders of a path in words. */
+/** Returns the path as a text for the user, such as "Published / Sales Reports". */
 export function describePath(path: string): string {
   return segmentsOf(path).map(toName).join(" / ");
 }
@@ -23,13 +26,13 @@ export function isRoot(path: string): boolean {
   return segmentsOf(path).length === 0;
 }
 
-/** The path of something that gets another name where it lies. */
+/** Returns the path of a folder or dashboard after it was renamed. */
 export function renamedPath(path: string, name: string): string {
   const end = path.endsWith("/") ? "/" : "";
   return `/${[...segmentsOf(path).slice(0, -1), normalPath(name)].join("/")}${end}`;
 }
 
-/** The folder in which a folder or dashboard lies; the root lies in itself. */
+/** Returns the folder that contains a folder or dashboard. For the root, this is the root itself. */
 export function parentOf(path: string): string {
   const above = segmentsOf(path).slice(0, -1);
   return above.length === 0 ? "/" : `/${above.join("/")}/`;
@@ -38,18 +41,18 @@ export function parentOf(path: string): string {
 export interface PathRow {
   readonly name: string;
   readonly path: string;
-  /** Names the kind of dashboards, which is no folder that one could open. */
+  /** This row names a kind of dashboards. It is not a folder that the user can open. */
   readonly isType: boolean;
 }
 
-/** What a path's first segment, the kind of its dashboards, means to this server. */
+/** How this server treats the first segment of a path, which names the kind of dashboards. */
 interface PathRules {
-  /** It is part of the folders' paths. */
+  /** The paths of folders contain this segment. */
   readonly isInPaths: boolean;
   readonly isType: boolean;
 }
 
-/** The folders above a folder or dashboard, the topmost first, without the root. */
+/** Returns the folders above a folder or dashboard, starting from the top. The root is left out. */
 export function rowsAbove(path: string, { isInPaths, isType }: PathRules): readonly PathRow[] {
   const above = segmentsOf(path).slice(0, -1);
   return above.map((segment, index) => {

@@ -4,7 +4,7 @@ import type { App } from "../app/App.ts";
 import { NEW_DASHBOARD_ID, readReference } from "../dashboard/references.ts";
 import { lastNameIn } from "./paths.ts";
 
-/** Names what a route leads to before the server has described it, as well as that is known. */
+/** Returns the title of the page to which a route leads, as far as it is known before the page has loaded. */
 export function routeTitle(route: string, app: App): string {
   const { catalogue, texts } = app;
   const [name, ...rest] = route.split("/");

@@ -195,7 +195,7 @@ describe("a tap on a name along the axis", () => {
 
 describe("a drag over dates", () => {
   const days = Array.from({ length: 12 }, (_, x) => ({ x, y: x, dateString: `day ${x}` }));
-  // As a server sorts them by their figures.
+  // Servers may sort points by value instead of date.
   const data = days.toReversed();
   const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
   const bandsOf = (content: ChartContent) => content.drawing?.options.xAxis?.[0]?.plotBands ?? [];
@@ -232,7 +232,7 @@ describe("a drag over dates", () => {
     ["in a preview", "trend", {}, { min: 1, max: 9 }, { disabled: { chartSelection: true } }],
   ] as const)("%s marks nothing", (_, type, features, range, more) => {
     const { host, content } = open({ type, chart }, features, more);
-    // A drag may only draw a band while it is marking dates.
+    // If dates can't be selected, a drag must not draw a band.
     if (type !== "trend" || range.min === 1) expect(content.options.chart?.zoomType).toBe("");
     content.select(range);
     expect(host.dateRanges.all).toEqual([]);
@@ -327,7 +327,7 @@ test.each([
   const { content } = open({ type, title: "Sales", chart: { series: [series] } });
   expect(content.isEmpty).toBe(isEmpty);
   expect(content.label === "Sales: No Data Available").toBe(isEmpty);
-  // What a user hides is still there.
+  // A hidden series still counts as data.
   content.toggleSeriesVisibility(0);
   expect(content.isEmpty).toBe(isEmpty);
 });
@@ -338,7 +338,7 @@ interface Look {
   readonly room?: Size;
   readonly chart?: object;
   readonly isGrouped?: boolean;
-  /** Of all members, where the others are missing. */
+  /** How many members have a value. By default, all. */
   readonly valueCount?: number;
 }
 

@@ -34,31 +34,35 @@ import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
 import { switchedOffAtFirst, toggleSeries } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-/** What a server must allow for a drag to mean something. */
+/** The features that the server must allow for each kind of selection. */
 const selectFeatures = {
   chartSelect: ["rangeSelectionAllowed"],
   areaSelect: ["rangeSelectionAllowed", "allowScattergramRubberband"],
 } as const;
 
-/** The chart of one widget: what to draw, and what taps and drags on it mean. */
+/** The state of a chart widget: what it draws, and what taps and drags do. */
 export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
   room: Room = { width: 0, height: 0, textScale: 1 };
   readonly #switchedOff = new Tied<SwitchedOff>(() => this.widget.chart);
-  /** The slice that taps have pulled out; null if they have pushed it back. */
+  /** The index of the slice that the user has pulled out of the pie. Null if the user has pushed it back. */
   readonly #pulledOut = new Tied<number | null>(() => this.widget.chart);
-  /** What was tapped last, and who that is. */
+  /** The point or name that was tapped last, and its member. */
   #tapped: { readonly target: MemberTarget; readonly member: TappedMember } | undefined;
-  /** As it was before a look at the grid. */
+  /**
+   * What the chart showed when its view was last removed, for example because the user opened the grid. The
+   * next view restores the scroll position from it.
+   */
   left: Scene | undefined;
-  /** The member that a panel tells of. */
+  /** The member whose panel is open. */
   opened: TappedMember | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
     this.#host = host;
-    // The view comes and goes, and knows by this that the members are still the same.
+    // Keep this object while no view is mounted. Otherwise, the next view would treat the same members as new
+    // ones, and lose its scroll position.
     observeFields(this, { given: computed({ keepAlive: true }) });
   }
 
@@ -66,23 +70,23 @@ export class ChartContent {
     return chartKindOf(this.widget.type) ?? chartKinds.comparative;
   }
 
-  /** The chart as the server sent it, which is read once for each answer. */
+  /** The server's chart, after its fields have been checked. */
   get given(): WidgetChart {
     return readWidgetChart(this.widget.chart ?? {});
   }
 
-  /** What the chart says of its form or, where it doesn't, the widget. */
+  /** The settings in the chart, or the widget's properties if the chart has none. */
   get info(): JsonObject {
     return this.widget.getWidgetInfo() ?? { ...this.widget.properties };
   }
 
-  /** How much larger than usual the chart is drawn. */
+  /** The scale at which the chart is drawn. 1 is the usual size. */
   get enlargement(): number {
     const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
     return enlargementIn(this.room, needs, mergeConfigs(this.kind, this.given));
   }
 
-  /** What it is drawn in, before it is enlarged. */
+  /** The size of the drawing before it is enlarged. */
   get size(): { readonly width: number; readonly height: number } {
     const { enlargement, room } = this;
     return { width: room.width / enlargement, height: room.height / enlargement };
@@ -96,7 +100,7 @@ export class ChartContent {
     return this.widget.properties?.hideLegend === true || this.info.hideLegend === true;
   }
 
-  /** The server's chart under the client's rules, ready to be drawn. */
+  /** The server's chart, prepared for drawing. */
   get options(): WidgetChart {
     const { properties = {} } = this.widget;
     return prepareChart(this.given, {
@@ -117,7 +121,7 @@ export class ChartContent {
     return this.#switchedOff.value ?? switchedOffAtFirst(this.given);
   }
 
-  /** Undefined while there is no room to draw in, or nothing to draw. */
+  /** Undefined while the widget has no size or no chart. */
   get drawing(): Drawing | undefined {
     const { width, height } = this.size;
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
@@ -134,29 +138,32 @@ export class ChartContent {
   get legend(): readonly LegendEntry[] {
     if (!settingOf(this.kind, "hasLegend") || this.isLegendHidden) return [];
     const { options, hidden } = this;
-    // The chart explains its colours itself.
+    // The scale below the chart already explains the colours.
     if (colorScaleOf(options)) return [];
     return this.kind === chartKinds.crosstab
       ? listMembers(options, hidden)
       : legendOf(options, hidden, focusOf(this.widget));
   }
 
-  /** Slices leave room beside them for a legend, unless their labels stand there. */
+  /** Whether the legend can be beside the chart. A pie leaves room there, unless its slices have labels. */
   get hasLegendBeside(): boolean {
     if (this.kind !== chartKinds.mix) return false;
     const [labels] = [this.options.series?.[0]?.dataLabels].flat();
     return !labels?.enabled && !labels?.nameLabelsEnabled;
   }
 
-  /** The server sent something that can be drawn, even if it is switched off. */
+  /** Whether the server has sent values that can be drawn. Hidden series count, too. */
   get hasFigures(): boolean {
     if (!this.widget.chart) return false;
-    // The one value of a gauge may be there as words alone, and gives way to a title.
+    // The value of a gauge may be only a text. If there is a title, it is shown instead of the value.
     if (this.kind === chartKinds.gauge) return !this.#hasTitle && pointOf(this.given) !== undefined;
     return hasValues(this.options);
   }
 
-  /** There is nothing to see. A title takes the place of what is missing. */
+  /**
+   * Whether to show a message that there is no data. False if the chart has a title, because that is already
+   * such a message.
+   */
   get isEmpty(): boolean {
     return this.widget.chart !== undefined && !this.#hasTitle && !this.hasFigures;
   }
@@ -165,7 +172,7 @@ export class ChartContent {
     return Boolean(this.options.title?.text);
   }
 
-  /** What the chart shows in words: place by place, and there series by series. */
+  /** The values of the chart as texts for screen readers, grouped by their position on the axis. */
   get figures(): readonly (readonly Figure[])[] {
     return listFigures(
       this.options,
@@ -175,7 +182,7 @@ export class ChartContent {
     );
   }
 
-  /** What the chart says to those who do not see it. */
+  /** The name of the chart for screen readers. */
   get label(): string {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
@@ -184,7 +191,7 @@ export class ChartContent {
     return point ? `${title}: ${writeValue(point, this.#host.locale)}` : title;
   }
 
-  /** All members are on show at once: there is no place along an axis to which one could be led. */
+  /** Whether the chart always shows all members, so that a search can't scroll to one of them. */
   get isWithoutPlaces(): boolean {
     const isTreeMap = this.options.series?.some(({ type }) => type === "treemap") === true;
     return this.kind === chartKinds.scattergram || isTreeMap;
@@ -198,7 +205,7 @@ export class ChartContent {
     return settingOf(this.kind, "hasLegendTaps") === true;
   }
 
-  /** Whether a drag across the plot marks dates, or points in a box. */
+  /** Whether a drag selects dates or an area. */
   get canSelect(): boolean {
     const { disabled, features, isReadOnly } = this.#host;
     if (isReadOnly || disabled.chartSelection) return false;
@@ -212,7 +219,10 @@ export class ChartContent {
     this.room = { width, height, textScale };
   }
 
-  /** Switches a series off or on again, or a single point of it. */
+  /**
+   * Hides or shows a series or, with `point`, only this point. In a cross tab, all points of the same member
+   * follow.
+   */
   toggleSeriesVisibility(series: number, point?: number): void {
     const { hidden, options } = this;
     const isOfMember = this.kind === chartKinds.crosstab && point !== undefined;
@@ -221,7 +231,7 @@ export class ChartContent {
       : toggleSeries(options, hidden, series, point);
   }
 
-  /** Reports what was tapped; `anchor` is where a panel about it may open. */
+  /** Handles a tap on the chart. A panel about the tapped member opens at `anchor`. */
   tap(target: Target, anchor: Anchor): void {
     if (target.kind === "band") {
       void this.#offerRemoval(target.band);
@@ -235,13 +245,16 @@ export class ChartContent {
     if (this.kind === chartKinds.mix) this.#pullOut(target.index);
   }
 
-  /** Tells of a member of the first group as a tap on its point would. False if it has none. */
+  /**
+   * Does the same as a tap on the point of this member. Returns false if the first group-by has no such
+   * member.
+   */
   tellOf(hostCode: string | undefined, anchor: Anchor): boolean {
     const points = this.figures.flat().map(({ target }) => target);
     const group = keyTextOf(this.widget.firstBy ?? {});
     const target = points.find((one) => {
       const member = this.#describe(one);
-      // In a cross tab, a member of the other group can have the same code.
+      // In a cross tab, a member of the other group-by can have the same code.
       return member?.hostCode === hostCode && keyTextOf(member ?? {}) === group;
     });
     if (target) this.tap(target, anchor);
@@ -254,11 +267,11 @@ export class ChartContent {
     const { locale, texts } = this.#host;
     const { series } = target;
     const member = settingOf(this.kind, "describePoint")?.({ ...tapped, locale, texts, series });
-    // What sums up the others is no member, and nothing can be done with it.
+    // A total is not a member, so a tap on it does nothing.
     return !member?.hostCode && isTextOf("TOTAL", member?.name) ? undefined : member;
   }
 
-  /** Takes up what a drag has marked, where it means something. */
+  /** Applies what the user has selected with a drag: dates or, with `across`, an area. */
   select({ min, max, across }: Selection): void {
     if (!this.canSelect) return;
     if (!across) {
@@ -269,7 +282,7 @@ export class ChartContent {
     this.#host.events.fireEvent("areaselection", this.widget, area);
   }
 
-  /** Marks the dates that a drag covered, to compare them with others. */
+  /** Marks the selected dates, so that the user can compare them with others. */
   #selectDates(range: Range): void {
     const selection = selectDates(this.options, range);
     if (!selection) return;
@@ -294,7 +307,7 @@ export class ChartContent {
     events.fireEvent("dateselection", this.widget);
   }
 
-  /** One slice is out at a time: a further tap pushes it back. */
+  /** Pulls out this slice and pushes back any other. If it was already pulled out, it is pushed back. */
   #pullOut(slice: number): void {
     const isOut = pulledSlice(this.#withSlices(this.options)) === slice;
     this.#pulledOut.value = isOut ? null : slice;
@@ -319,20 +332,24 @@ export class ChartContent {
     return withBands(options, bands);
   }
 
-  /** Its panel covers much of a phone: a band over the whole height tells which member is meant. */
+  /**
+   * Marks the member whose panel is open. The panel covers much of a phone, so the mark is as high as the
+   * chart.
+   */
   #withOpened(chart: WidgetChart): WidgetChart {
     if (!this.opened || this.#tapped?.member !== this.opened) return chart;
-    // The points of a scattergram share no places: only both measures tell one from its neighbours.
+    // A band could contain several points of a scattergram. Two crossing lines mark exactly one.
     const mark = this.kind === chartKinds.scattergram ? withLinesThrough : withBandAround;
     return mark(chart, this.#tapped.target);
   }
 
-  /** Pinned members stand out, and so does the one that a search has led to. */
+  /** Highlights the names of pinned members, and of the member that a search has found. */
   #withPins(chart: WidgetChart): WidgetChart {
     const { info, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
     const [first, ...others] = chart.xAxis ?? [];
-    // In groups, that is the first one below the member that was searched.
+    // If a search has found a group, the server's index is that of its first member, which must not be
+    // highlighted.
     const focus = first?.groupedCategories ? undefined : readFocus(info.paging);
     if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter(
@@ -343,7 +360,7 @@ export class ChartContent {
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
 
-  /** Servers without palettes may still have colours of their own. */
+  /** If the server has no palettes, the colours come from its style settings. */
   #paletteColors(paletteId: unknown): readonly string[] {
     const { colorPalettes: palettes, seriesColors } = this.#host;
     const palette = palettes.find((one) => one.paletteId === readWord(paletteId)) ?? palettes[0];

@@ -11,7 +11,7 @@ import { ChartContentView } from "./ChartContentView.tsx";
 import "../../shared/ui/design.css";
 
 const texts = await loadTexts("english");
-// A font that arrives during a test would move everything a little.
+// A font that loads during a test would shift the layout.
 await document.fonts.load('11px "Open Sans Variable"');
 
 async function show(widget: object, features = {}) {
@@ -134,7 +134,7 @@ test("long names in the legend are cut before the end that tells them apart", as
   const { screen } = await show({ type: "trend", chart: { series } });
   for (const { name: whole } of series) {
     const entry = screen.getByRole("button", { name: whole, exact: true }).element();
-    // By this class, style sheets of servers know the name.
+    // The servers' style sheets use this class.
     const end = entry.querySelector(".legendName > :last-child");
     expect(end?.textContent).toBe(whole.slice(-5));
     const { right } = entry.getBoundingClientRect();
@@ -257,7 +257,7 @@ test("a drag along a trend marks its dates, one across it does not", async () =>
 
 test("a mouse that was let go unseen marks nothing, nor does a finger that was taken away", async () => {
   const { host, chart } = await show(trend);
-  // Such a pointer can't be captured.
+  // Simulated pointers can't be captured, so the real method would throw.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const { left, top } = chart().getBoundingClientRect();
   const point = (type: string, x: number, pointerId = 1) => {
@@ -267,7 +267,8 @@ test("a mouse that was let go unseen marks nothing, nor does a finger that was t
       ?.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
     return chart().querySelectorAll("path").length;
   };
-  // Safari tells no more of a finger that it takes away at once. It is not there any more for the next.
+  // If Safari cancels a touch at once, it sends no further events about it. The chart must not count this
+  // finger during the next touch.
   for (const type of ["pointerdown", "pointercancel"]) point(type, 100, 2);
   const before = point("pointerdown", 100);
   expect(point("pointermove", 200)).toBe(before + 1);
@@ -355,7 +356,7 @@ test("where the page scrolls below a finger, the scrollbar of bars still moves t
   await hand.fingerOn(chart()).drag([right, 40], [right, 100], [right, 160], [right, 250]);
   await vi.waitFor(() => expect(words()).toContain("Member 39"));
   const frame = chart().querySelector("svg svg");
-  // Otherwise the bars of members out of sight would show around the plot.
+  // The plot must cut off bars that are scrolled out of view.
   expect(frame && getComputedStyle(frame).overflow).toBe("hidden");
 });
 
@@ -368,15 +369,15 @@ test.each([
     const { chart, words } = await show(manyMembers(isLying));
     const roll = (step: WheelEventInit) => {
       const event = new WheelEvent("wheel", { ...step, bubbles: true, cancelable: true });
-      // The browser scrolls unless somebody has used it.
+      // The page scrolls unless the chart has prevented it.
       return chart().querySelector("svg")?.dispatchEvent(event) ? "page" : "chart";
     };
     expect([roll({ [across]: 30 }), roll({ [along]: -30 })]).toEqual(["page", "page"]);
-    // Few begin quite straight.
+    // Few gestures start exactly straight, so the first small step must not decide their direction.
     expect([roll({ [along]: 1 }), roll({ [across]: 30 })]).toEqual(["chart", "page"]);
     expect([roll({ [along]: 60 }), roll({ [along]: 60 })]).toEqual(["chart", "chart"]);
     await vi.waitFor(() => expect(words()).not.toContain("Member 0"));
-    // Whoever turns back far beyond the last member doesn't wait for it.
+    // After scrolling far beyond the last member, the first step back must move the chart at once.
     roll({ [along]: 9000 });
     const last = words();
     roll({ [along]: -60 });
@@ -395,7 +396,7 @@ test("data that cannot be drawn show a text, and the next data a chart", async (
     chart: { series: [{ data: [1] }, { type: "pie", data: [1] }] },
   });
   await expect.element(screen.getByText("The chart could not be displayed.")).toBeVisible();
-  // Charts are then drawn again, and an error would reach nobody.
+  // Charts are drawn again when a font has loaded. An error in there would not be caught.
   document.fonts.dispatchEvent(new Event("loadingdone"));
   record.chart = twoAxes.chart;
   await expect.element(screen.getByRole("button", { name: "Sales" })).toBeVisible();

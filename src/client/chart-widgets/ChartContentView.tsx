@@ -10,17 +10,17 @@ import { ChartFiguresView } from "./ChartFiguresView.tsx";
 import { ChartLegendView } from "./ChartLegendView.tsx";
 import "./chart-content.css";
 
-/** What stays in view around a tapped point: a panel about it opens beside that. */
+/** The area around a tapped point that its panel must not cover, in pixels. */
 const POINT_IN_VIEW = { aside: 20, above: 8, below: 38 };
 
-/** Error 19 says that an axis has more ticks than anyone can draw. */
+/** Error 19 means that an axis has too many ticks to draw. */
 function describeFailure(error: unknown, texts: Texts): string {
   return /error #19\b/i.test(String(error))
     ? texts.CHART_ERROR_PAGE_SIZE
     : texts.CHART_ERROR_GENERIC;
 }
 
-/** What to draw, or why nothing can be drawn from the server's data. */
+/** Returns an error if the server's data can't be drawn. */
 function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; error?: unknown } {
   try {
     return { drawing: content.drawing };
@@ -29,7 +29,6 @@ function drawingOf(content: ChartContent): { drawing?: Drawing | undefined; erro
   }
 }
 
-/** The chart of a widget with its legend, in whatever room it is given. */
 export const ChartContentView = observer(function ChartContentView({
   widget,
   host,
@@ -60,7 +59,7 @@ export const ChartContentView = observer(function ChartContentView({
       select: content.select,
     };
     const made = new Chart(element, handlers, content.left);
-    // The area around it names the chart.
+    // Screen readers use the label of the surrounding element instead.
     made.element.ariaHidden = "true";
     chart.current = made;
     const measure = () => {
@@ -98,7 +97,7 @@ export const ChartContentView = observer(function ChartContentView({
           data-item-id="chart"
           role="img"
           aria-label={content.label}
-          // It keeps its room, by which the next drawing is measured.
+          // After a failure, the element is hidden, not removed, because the next drawing needs its size.
           style={{ visibility: error === undefined ? "inherit" : "hidden" }}
         >
           {content.isEmpty && <div className="chart-message">{host.texts.NO_DATA_AVAILABLE}</div>}

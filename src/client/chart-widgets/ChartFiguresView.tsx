@@ -9,13 +9,13 @@ import "./chart-figures.css";
 type Props = {
   content: ChartContent;
   texts: Texts;
-  /** Where the chart is drawn. */
+  /** The element of the chart. Panels about its figures open there. */
   drawing: RefObject<HTMLElement | null>;
 };
 
 /**
- * The chart for those who hear it or use keys: a button that opens its figures, which can be gone
- * through one by one, and mean the same as a tap on their points. Until then nothing is worked out.
+ * Makes a chart accessible with a keyboard or a screen reader. A button opens the list of its figures.
+ * Pressing one of them does the same as a tap on its point. The list is only calculated while it is open.
  */
 export const ChartFiguresView = observer(function ChartFiguresView(props: Props) {
   const [isOpen, setIsOpen] = useState(false);
@@ -43,10 +43,10 @@ export const ChartFiguresView = observer(function ChartFiguresView(props: Props)
 type FiguresProps = Props & { list: RefObject<HTMLElement | null> };
 
 const Figures = observer(function Figures({ content, drawing, list }: FiguresProps) {
-  // Other data may have fewer figures.
+  // New data may have fewer figures, so the focused one may disappear.
   useHeldFocus(list);
   return content.figures.map((figures, place) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: keys go on from the same place in other data.
+    // biome-ignore lint/suspicious/noArrayIndexKey: the focus keeps its position when data changes.
     <div key={place} className="chart-place">
       {figures.map(({ text, target }, index) => (
         <button

@@ -14,7 +14,7 @@ function swatchOf({ color, highlight, isHidden }: LegendEntry, hiddenColor: stri
   return `linear-gradient(135deg, ${highlight.red} 50%, ${highlight.green} 51%)`;
 }
 
-/** Given in pixels, its size grows along with the letters that the user has set. */
+/** Converts the server's text size from pixels to `rem`, so that it grows with the user's text size. */
 function lettersOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
   const size = Number.parseFloat(String(fontSize));
   return {
@@ -25,7 +25,7 @@ function lettersOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}):
   };
 }
 
-/** Names the series. A tap on a name switches its series off and on. */
+/** Lists the names of the series. A tap on a name hides or shows its series. */
 export const ChartLegendView = observer(function ChartLegendView({
   content,
 }: {

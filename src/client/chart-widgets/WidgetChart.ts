@@ -9,21 +9,21 @@ import type {
   ValueAxisOptions,
 } from "../../shared/charts/options.ts";
 
-/** A chart as the server sends it: the engine's options, and what only the client reads. */
+/** A chart as the server sends it: options of the chart engine, and fields that only the client uses. */
 export interface WidgetChart extends ChartOptions {
   readonly series?: readonly WidgetSeries[];
   readonly xAxis?: readonly WidgetMemberAxis[];
   readonly yAxis?: readonly WidgetValueAxis[];
   readonly plotOptions?: { readonly [type: string]: WidgetSeriesDefaults };
   readonly legend?: WidgetLegend;
-  /** False: the value axes keep zero, whatever the widget's properties say. */
+  /** With false, the value axes always include zero, whatever the widget's properties say. */
   readonly canUseDynamicScaling?: boolean;
-  /** What each date's panel lists, by the date's text. */
+  /** The figures in the panel of each date, by the `dateStringDataIndex` of its points. */
   readonly tooltipDataMap?: { readonly [dateIndex: string]: readonly TooltipEntry[] };
 }
 
 export interface WidgetSeriesDefaults extends SeriesDefaults {
-  /** Of all series, "point": the legend names each point, not each series. */
+  /** In the defaults for all series, "point" means that the legend lists points instead of series. */
   readonly legendType?: string;
 }
 
@@ -36,10 +36,10 @@ export interface WidgetLegend extends LegendOptions {
 export interface WidgetSeries extends SeriesOptions {
   readonly data?: readonly WidgetPoint[];
   readonly hostCode?: string;
-  /** Column of the widget's grid that holds the same values. */
+  /** The column of the widget's grid that contains the same values. */
   readonly column?: string;
   readonly useHighlightColors?: boolean;
-  /** The legend names the members of the first group, which are points of all series. */
+  /** The legend lists the members of the first group-by instead of the series. */
   readonly isFirstByLegend?: boolean;
   readonly coloredRanges?: ColoredRanges;
   readonly markerType?: string;
@@ -55,19 +55,19 @@ export type WidgetPoint = NonNullable<SeriesOptions["data"]>[number] | WidgetPoi
 
 export interface WidgetPointRecord extends PointRecord {
   readonly hostCode?: string;
-  /** How a cell differs from the time before. */
+  /** The change from the previous period, such as "+1%". */
   readonly changeValue?: string;
-  /** False: the point stands for no member. */
+  /** With false, the point belongs to no member, even if it has a host code. */
   readonly isHostCodePersistent?: boolean;
   readonly memberPath?: readonly MemberStep[];
   readonly memberTooltipInfo?: readonly KeyMember[];
   readonly dateString?: string;
   readonly dateStringDataIndex?: string;
-  /** The value itself, where `y` was cut to fit the axis. */
+  /** The actual value, if `y` was limited to fit the axis. */
   readonly originalY?: number;
 }
 
-/** One of the key members that a point stands for. */
+/** A key member to which a point belongs. */
 export interface KeyMember {
   readonly keyDimName?: string;
   readonly memberText?: string;

@@ -4,13 +4,15 @@ import type { Target } from "../../shared/charts/scene.ts";
 import { xOf } from "./dateSelection.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-/** Of the whole axis: less could not be seen among many dates. */
+/**
+ * The smallest width of a band, as a share of the axis. Among many dates, a narrower band would be hard to
+ * see.
+ */
 const LEAST_SHARE = 0.01;
 
-/** A point, or the name of its member. */
+/** A point, or the name of a member on the axis. */
 export type MemberTarget = Exclude<Target, { kind: "band" }>;
 
-/** The chart with these bands behind its points, beside those that it has. */
 export function withBands(chart: WidgetChart, bands: readonly PlotBand[]): WidgetChart {
   const [first, ...others] = chart.xAxis ?? [];
   if (!first) return chart;
@@ -18,7 +20,7 @@ export function withBands(chart: WidgetChart, bands: readonly PlotBand[]): Widge
   return { ...chart, xAxis: [{ ...first, plotBands }, ...others] };
 }
 
-/** Marks the place of a member or date, halfway to its neighbours. */
+/** Marks a member or a date with a band that reaches halfway to its neighbours. */
 export function withBandAround(chart: WidgetChart, target: MemberTarget): WidgetChart {
   return withBands(chart, [bandAround(chart, target)]);
 }

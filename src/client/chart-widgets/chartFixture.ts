@@ -133,7 +133,7 @@ const cells = [
   changeValue: " +1%",
 }));
 
-/** What a server may send for each kind of chart, with all that it can say. */
+/** A widget for each kind of chart. Together, they contain all fields that servers can send. */
 export const chartWidgets = {
   comparative: overMembers("comparative", [
     draw("Sales", byMember(10, 20, 30), { type: "column", color: "#123456" }),

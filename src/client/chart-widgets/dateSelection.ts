@@ -16,7 +16,9 @@ function hostCodesOf(series: readonly WidgetSeries[]) {
   return series.flatMap(({ hostCode }) => (typeof hostCode === "string" ? { hostCode } : []));
 }
 
-/** The first and the last date of the first series that lie in the range; nothing without any. */
+/**
+ * Returns the first and the last date of the first series within the range, or undefined if there is none.
+ */
 export function selectDates(
   { series = [] }: WidgetChart,
   { min, max }: Range,

@@ -1,18 +1,18 @@
 import { stackingOf } from "./preparation/withSeries.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-/** What a page gives a chart, in pixels. */
+/** The room for a chart, in pixels. */
 export interface Room {
   readonly width: number;
   readonly height: number;
-  /** How much larger than usual the user wants text. */
+  /** The text size that the user has chosen. 1 is the usual size. */
   readonly textScale: number;
 }
 
 interface Needs {
-  /** Letters grow with the user's size of text as long as the chart keeps this much room. */
+  /** For users with larger text, the chart is enlarged until it has only this much room. */
   readonly least: Omit<Room, "textScale">;
-  /** In more room than this, they grow along with the chart. */
+  /** In more room than this, the chart is enlarged for all users. */
   readonly ample: Omit<Room, "textScale">;
 }
 
@@ -20,7 +20,7 @@ export const CHART_NEEDS: Needs = {
   least: { width: 240, height: 140 },
   ample: { width: 840, height: 380 },
 };
-/** One value needs less. */
+/** A single value needs less room. */
 export const GAUGE_NEEDS: Needs = {
   least: { width: 110, height: 70 },
   ample: { width: 480, height: 270 },
@@ -28,12 +28,12 @@ export const GAUGE_NEEDS: Needs = {
 
 const MOST_BY_ROOM = 2;
 
-/** Pixels that a member takes along its axis where its name shows. */
+/** The length of the axis that each member needs to show its name: below columns, or beside bars. */
 const NAME_PX = { below: 38, belowInGroup: 106, beside: 17 };
-/** And where all of its columns do, or the figures at them. */
+/** The length of the axis that a member needs for each of its columns, and for the figures at these. */
 const COLUMN_PX = 5;
 const FIGURE_PX = { first: 64, further: 20 };
-/** Beside the members, for the other axis. */
+/** The length that the other axis takes away. */
 const AXIS_PX = 50;
 
 function hasFigures({ series = [], plotOptions }: WidgetChart): boolean {
@@ -41,7 +41,7 @@ function hasFigures({ series = [], plotOptions }: WidgetChart): boolean {
   return all.flatMap((one) => one?.dataLabels ?? []).some(({ enabled }) => enabled);
 }
 
-/** How long the axis of the members is when none of them is left out, and none of their figures. */
+/** Returns how long the member axis must be to show all names and all figures. */
 function lengthFor(chart: WidgetChart): number {
   const { series = [], xAxis: [axis] = [] } = chart;
   const count = series.length;
@@ -50,7 +50,8 @@ function lengthFor(chart: WidgetChart): number {
   const sizes = [isLying ? NAME_PX.beside : name, COLUMN_PX * count];
   let members = axis?.categories?.length ?? 0;
   if (hasFigures(chart)) {
-    // Those inside of stacks need all the room that there is.
+    // Figures inside stacks need all available room, so these charts are never enlarged because of their
+    // size.
     if (count > 1 && series.some((one) => stackingOf(one, chart))) return Number.POSITIVE_INFINITY;
     members = Math.max(members, ...series.map(({ data = [] }) => data.length));
     sizes.push(FIGURE_PX.further * count, isLying ? 0 : FIGURE_PX.first);
@@ -59,8 +60,8 @@ function lengthFor(chart: WidgetChart): number {
 }
 
 /**
- * How much larger than usual a chart is drawn: for people who need large letters, and where it has the
- * screen to itself, as those who are shown it there often sit far away. That must hide nothing.
+ * Returns the scale at which a chart is drawn. Charts are enlarged for users with larger text, and on large
+ * screens, which are often viewed from a distance. Names and figures must not disappear because of this.
  */
 export function enlargementIn(room: Room, { least, ample }: Needs, chart: WidgetChart): number {
   const timesIn = ({ width, height }: Needs["least"]) =>

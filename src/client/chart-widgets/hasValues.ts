@@ -1,7 +1,7 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
 import type { WidgetChart, WidgetPoint } from "./WidgetChart.ts";
 
-/** What is zero or less is no part of a whole. */
+/** These types show parts of a whole, where values of zero or less are not visible. */
 const partsTypes: readonly unknown[] = ["pie", "funnel", "treemap"];
 
 function readValue(point: WidgetPoint): unknown {
@@ -13,7 +13,7 @@ export function hasValue(point: WidgetPoint): boolean {
   return typeof readValue(point) === "number";
 }
 
-/** Whether a chart has anything to show. */
+/** Whether a chart has any visible value. */
 export function hasValues({ series = [] }: WidgetChart): boolean {
   return series.some(({ type, data = [] }) => {
     const isPart = partsTypes.includes(type);

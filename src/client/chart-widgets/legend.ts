@@ -4,16 +4,16 @@ import type { SwitchedOff } from "../../shared/charts/scene.ts";
 import type { WidgetChart, WidgetPointRecord, WidgetSeries } from "./WidgetChart.ts";
 
 export interface LegendEntry {
-  /** Place of its series in the chart. */
+  /** The index of the series in the chart. */
   readonly series: number;
-  /** Place of the point in its series, where each point has an entry. */
+  /** The index of the point in its series, if the legend lists points. */
   readonly point?: number;
   readonly name: string;
   readonly color: string;
-  /** Both colours of a series whose values are marked by them. */
+  /** The colours for bad and good values, if the series has these instead of one colour. */
   readonly highlight: { readonly red: string; readonly green: string } | undefined;
   readonly isHidden: boolean;
-  /** It names the member that the user looks for. */
+  /** The entry of the member that the user has searched for. */
   readonly isFocused?: boolean;
 }
 
@@ -28,7 +28,7 @@ function highlightOf({
   };
 }
 
-/** One entry for each series or, where the chart asks for it, for each of its points. */
+/** Returns an entry for each series or, with the `legendType` "point", for each point. */
 export function legendOf(
   chart: WidgetChart,
   hidden: SwitchedOff,

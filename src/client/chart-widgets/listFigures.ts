@@ -7,15 +7,15 @@ import type { WidgetChart } from "./WidgetChart.ts";
 
 type PointTarget = Extract<Target, { kind: "point" }>;
 
-/** A point in words, and what a tap on it means. */
+/** A point as a text, and the target of a tap on it. */
 export interface Figure {
   readonly text: string;
   readonly target: PointTarget;
 }
 
-/** Says in one line what the panel about a point says. */
+/** Returns the content of the panel about a point as a single line. */
 function phrase({ name, dataFields, drillActions }: ChartMember, texts: Texts): string {
-  // Members of a cross tab have a name on each of two levels, and dates may have none.
+  // A cell of a cross tab has the names of two members. A date may have no name, but a `dateString`.
   const isCrossed = drillActions.some((step) => "isCrossBy" in step);
   const names = isCrossed
     ? drillActions.map((step) => step.memberDescription)
@@ -26,15 +26,16 @@ function phrase({ name, dataFields, drillActions }: ChartMember, texts: Texts): 
   return [...names, ...values].filter(Boolean).join(", ");
 }
 
-/** The points that have a value and are switched on, with their places along the axis. */
+/** Returns the visible points that have a value, with their positions on the axis. */
 function listPoints({ series = [] }: WidgetChart, hidden: SwitchedOff) {
-  // A single series has an order of its own, such as that of cells within cells.
+  // The points of a single series keep their order. For example, the inner cells of a tree map follow their
+  // outer cell.
   const isAlone = series.length === 1;
   return series.flatMap(({ data = [] }, number) => {
     const off = hidden.get(number);
     if (off === "all") return [];
     return data.flatMap((point, index) => {
-      // A gauge may say its value in words alone.
+      // The value of a gauge may be only a text.
       const isThere = hasValue(point) || recordOf(point).dataLabelString;
       if (!isThere || off?.has(index)) return [];
       const target: PointTarget = { kind: "point", series: number, index, x: 0, y: 0 };
@@ -44,8 +45,8 @@ function listPoints({ series = [] }: WidgetChart, hidden: SwitchedOff) {
 }
 
 /**
- * All that can be seen of a chart, by its place along the axis. Of points at one place that say the
- * same, as pieces of a bar do, only the first is there.
+ * Returns the visible figures of a chart as texts, grouped by their position on the axis. If several points
+ * at one position have the same text, such as the pieces of a bar, only the first is listed.
  */
 export function listFigures(
   chart: WidgetChart,
@@ -59,7 +60,7 @@ export function listFigures(
     if (!member) continue;
     const text = phrase(member, texts);
     const figures = places.get(place) ?? new Map<string, Figure>();
-    // Another member can have the same name and figure.
+    // Two members can have the same name and figure.
     const key = `${member.hostCode} ${text}`;
     if (!figures.has(key)) figures.set(key, { text, target });
     places.set(place, figures);

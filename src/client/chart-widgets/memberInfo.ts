@@ -15,7 +15,7 @@ import type {
   WidgetSeries,
 } from "./WidgetChart.ts";
 
-/** A step down to a member, as the server is told of it. */
+/** A step that drills into a member, in the server's format. */
 interface DrillAction {
   readonly keyId: number | null;
   readonly dimId: number | null;
@@ -23,7 +23,10 @@ interface DrillAction {
   readonly memberDescription: string | undefined;
 }
 
-/** A step down to a member of a cross tab, which has two levels of them. */
+/**
+ * A step that drills into a member of a cross tab. With `isCrossBy`, the member belongs to the second
+ * group-by.
+ */
 export interface CellStep {
   readonly keyDim: unknown;
   readonly encodedHostCode: string | undefined;
@@ -32,7 +35,7 @@ export interface CellStep {
   readonly index?: number;
 }
 
-/** Everything that a chart knows of a tapped member. */
+/** A tapped member with its figures, and the steps that drill into it. */
 export interface ChartMember extends MemberReference {
   readonly dataFields: readonly MemberField[];
   readonly drillActions: readonly (DrillAction | CellStep)[];
@@ -41,7 +44,7 @@ export interface ChartMember extends MemberReference {
 export interface TappedPlace {
   readonly chart: WidgetChart;
   readonly widget: Widget;
-  /** Place along the axis or, of a point, in its series. */
+  /** The position on the axis or, for a point, in its series. */
   readonly index: number;
 }
 
@@ -63,8 +66,8 @@ export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecor
 }
 
 /**
- * What a series has at a place along the axis. Members without a value may be missing (strict:
- * `leaveOutEmptyPoints`): then the others say by `x` where they stand.
+ * Returns the point at a position on the axis. Servers may leave out points without a value. The others then
+ * have their position as `x` (strict: `leaveOutEmptyPoints`).
  */
 function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
   const isThere = (point: WidgetPoint, index: number) => xOf(point, index) === place;
@@ -73,14 +76,13 @@ function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord |
   return found === undefined ? undefined : recordOf(found);
 }
 
-/** The host code of the member at a place along the axis. */
 export function hostCodeAt({ series = [], xAxis }: WidgetChart, place: number): string | undefined {
   const hostCodes = series.map((one) => findAt(one, place)?.hostCode);
   const encoded = xAxis?.[0]?.categoryEncodedHostCodes?.[place];
   return hostCodes.find(Boolean) ?? (encoded ? decodeBase64(encoded) : undefined);
 }
 
-/** Members run along the axis by their place in its lists, which a point may name. */
+/** If a point has an `x`, it is the index of its member on the axis. */
 function memberNameOf({ xAxis }: WidgetChart, index: number, point: WidgetPointRecord): string {
   return xAxis?.[0]?.categories?.[point.x ?? index] ?? point.name ?? "";
 }
@@ -93,7 +95,7 @@ function pathOf(
   return path.map((step) => (typeof step === "string" ? { hostCode: step } : step));
 }
 
-/** The level that the member belongs to, and the way down to it. */
+/** Returns the key and dimension of a member, and the steps that drill into it. */
 export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly MemberStep[]) {
   const { keyId = null, dimId = null } = firstBy ?? {};
   const drillActions = path.map(({ hostCode, description }) => ({
@@ -103,7 +105,7 @@ export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly 
     memberDescription: description,
   }));
   const below = path.length > 1 ? drillableBys[path.length - 1] : undefined;
-  // A key's own members have a dimension for servers, too.
+  // For members of the key itself, servers expect the dimension -1.
   const level = below ? { dimId: -1, ...below } : firstBy;
   return {
     ...(level?.keyId !== undefined && { keyId: level.keyId }),
@@ -112,7 +114,10 @@ export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly 
   };
 }
 
-/** In the server's words or, where it has none, in full as the point's label would say it. */
+/**
+ * Returns the server's text for a value. Without one, writes the value like the label of its point, but with
+ * all digits.
+ */
 export function describeValue(
   { chart, locale }: TappedPoint,
   series: WidgetSeries,
@@ -164,7 +169,7 @@ function dateFieldsOf(
   }));
 }
 
-/** The key members that a point stands for, then its host code, then its value. */
+/** Lists the key members of a point, then its host code, then its value. */
 function keyFieldsOf(
   infos: NonNullable<WidgetPointRecord["memberTooltipInfo"]>,
   texts: Texts,
@@ -181,14 +186,15 @@ function keyFieldsOf(
   ];
 }
 
-/** Who a point stands for, and the way down to them. */
+/** Returns the host code of a point's member, and the steps that drill into it. */
 export function identify(tapped: TappedPoint) {
   const { chart, series, widget } = tapped;
   const point = pointAt(tapped);
   const drill = describeDrill(widget, pathOf(tapped, point));
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   if (point.isHostCodePersistent === false) return { hostCode: onlyAction?.hostCode, ...drill };
-  // Where members are divided, the series has the code of a part.
+  // In stacked columns, the series has the host code of a piece, not of the column's member. So it comes
+  // last.
   const hostCode = point.hostCode ?? onlyAction?.hostCode ?? chart.series?.[series]?.hostCode;
   return { hostCode, ...drill };
 }
@@ -203,12 +209,11 @@ function describeWith(tapped: TappedPoint, values: MemberField[]): ChartMember {
   return { ...told, ...identify(tapped) };
 }
 
-/** Tells of the point alone. */
 export function describePoint(tapped: TappedPoint): ChartMember {
   return describeWith(tapped, valueFieldsOf(tapped));
 }
 
-/** Tells of the whole bar that the point is a piece of. */
+/** Describes the whole bar that contains the tapped piece. */
 export function describeBar(tapped: TappedPoint): ChartMember {
   const { chart, index } = tapped;
   const place = pointAt(tapped).x ?? index;
@@ -219,7 +224,7 @@ export function describeBar(tapped: TappedPoint): ChartMember {
   return describeWith(tapped, pieces);
 }
 
-/** What a member has at one date. */
+/** Describes a member with its value on the tapped date. */
 export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   const series = tapped.chart.series?.[tapped.series] ?? {};
   const point = pointAt(tapped);
@@ -231,13 +236,13 @@ export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** A line stands for a member, or for a measure of all of them. */
+/** A line shows one member, or a measure of all members. */
 export function describeLine(tapped: TappedPoint): ChartMember {
   const isOfMember = identify(tapped).hostCode !== undefined;
   return isOfMember ? describeMemberAtDate(tapped) : describePoint(tapped);
 }
 
-/** All that the chart knows of one date. */
+/** Describes a date with all its figures. */
 export function describeDate(tapped: TappedPoint): ChartMember {
   const { chart } = tapped;
   const point = pointAt(tapped);
@@ -248,7 +253,10 @@ export function describeDate(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** The member that a name along the axis stands for; none where several share it, as "Others". */
+/**
+ * Describes the member whose name on the axis was tapped. Returns undefined if the name stands for several
+ * members, such as "Others".
+ */
 export function describeMember(tapped: TappedPlace): ChartMember | undefined {
   const { chart, index } = tapped;
   const path = pathOf(tapped, {});

@@ -67,7 +67,7 @@ const readPointRecord = readWithin<WidgetPointRecord>({
   originalY: readAmount,
 });
 
-/** A value, a place with a value, or more. */
+/** Reads a point, which can be a value, a pair of `x` and `y`, or an object. */
 const readPoint: Reader<WidgetPoint> = (given) => {
   if (isObject(given)) return readPointRecord(given);
   return readAmount(given) ?? readInPlaces(readAmount, null)(given);
@@ -97,7 +97,7 @@ const readValueAxis = readWithin<WidgetValueAxis>({
   plotOriginLine: readFlag,
 });
 
-/** Of one that stands alone, a list. */
+/** Reads a list. A single item without a list becomes a list, too. */
 function readSeveral<Item>(read: Reader<Item>): Reader<readonly Item[]> {
   return readEither(readList(read), (given) => {
     const item = read(given);
@@ -105,14 +105,14 @@ function readSeveral<Item>(read: Reader<Item>): Reader<readonly Item[]> {
   });
 }
 
-/** The members that points name by their place have two names themselves. */
+/** Servers send the names of the members as `categories` or as `names`. */
 const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
   const { names, categories } = toObject(given);
   const isNamed = Array.isArray(names) && !Array.isArray(categories);
   return readMemberAxis(isNamed ? { ...toObject(given), categories: names } : given);
 };
 
-/** Colours alone get their places when the chart is prepared. */
+/** Colours without a position get theirs later, in `setupColorAxis`. */
 const readStops = readList(
   readEither<unknown, unknown>(readStop, readPlainColor),
 ) as Reader<GradientStops>;
@@ -136,7 +136,7 @@ const readChart = readWithin<WidgetChart>({
   series: readSeveral(readSeries),
   xAxis: readSeveral(readNamedAxis),
   yAxis: readSeveral(readValueAxis),
-  // Engines of this format take a single axis also as a list.
+  // Servers may also send a list that contains the axis.
   colorAxis: (given) => readSeveral(readColorAxis)(given)?.[0],
   legend: readWithin<WidgetLegend>({
     enabled: readFlag,
@@ -158,7 +158,7 @@ const readChart = readWithin<WidgetChart>({
   ),
 });
 
-/** Takes a server's JSON as a chart. What is of another type than it should be counts as not sent. */
+/** Reads the server's chart. Leaves out all fields of an unexpected type. */
 export function readWidgetChart(json: object): WidgetChart {
   return readChart(json) ?? {};
 }
@@ -168,14 +168,17 @@ const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSi
   pageSize: readAmount,
 });
 
-/** The place on its page of the member that the user was led to. Servers tell the one among all, or -1. */
+/**
+ * Returns the position on its page of the member that the user has searched for. Servers send its position
+ * among all members, or -1.
+ */
 export function readFocus(paging: unknown): number | undefined {
   const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};
   if (selectedIndex < 0) return undefined;
   return pageSize > 0 ? selectedIndex % pageSize : selectedIndex;
 }
 
-/** Whether the user was led to a member beyond the first page, of which the chart shows nobody. */
+/** Whether the chart shows a later page than the first, because the user has searched for a member on it. */
 export function isLaterPage(paging: unknown): boolean {
   const { selectedIndex = 0, pageSize = 0 } = readPaging(paging) ?? {};
   return pageSize > 0 && selectedIndex >= pageSize;

@@ -11,7 +11,9 @@ import { readFocus } from "./readWidgetChart.ts";
 const texts = await loadTexts("english");
 const kinds = Object.entries(chartWidgets);
 
-/** All that somebody sees and hears of a chart, and what taps on its second member or date report. */
+/**
+ * Returns everything that users see and hear of a chart, and what taps on its second member or date report.
+ */
 function look(widget: object) {
   const host = sampleHost(texts);
   const content = new ChartContent(new Widget({ id: 7, ...widget }), host);
@@ -28,10 +30,10 @@ function look(widget: object) {
   return { shapes, words, legend, figures, taps };
 }
 
-/** The tree once for each field in it, which is null. */
+/** Yields a copy of the tree for each of its fields. In each copy, one field is null. */
 function* withNulls(given: unknown): Generator<unknown> {
   if (Array.isArray(given)) {
-    // What is read of the first item is read of the others.
+    // All items are read in the same way, so it is enough to change the first.
     for (const first of withNulls(given[0])) yield [first, ...given.slice(1)];
   }
   if (!isObject(given)) return;
@@ -48,14 +50,17 @@ test.each(kinds)("null is the same as nothing: %s", (_, { chart, ...widget }) =>
   }
 });
 
-/** Of a type that no field of a chart has, and of those that the field itself hasn't. */
+/** Returns values of types that this field can't have. */
 function wrongFor(value: unknown): readonly unknown[] {
   if (typeof value === "boolean") return ["odd", 7, { odd: true }];
   if (typeof value !== "object") return [true, { odd: true }, [[]]];
   return ["odd", 7, true];
 }
 
-/** The tree once for each field in it, which is of another type, and the same tree without the field. */
+/**
+ * Yields the path of each field, a copy of the tree in which this field has a wrong type, and a copy without
+ * this field.
+ */
 function* withWrongTypes(given: unknown, path = ""): Generator<[string, unknown, unknown]> {
   if (Array.isArray(given)) {
     for (const [at, one, other] of withWrongTypes(given[0], path))
@@ -72,7 +77,7 @@ function* withWrongTypes(given: unknown, path = ""): Generator<[string, unknown,
   }
 }
 
-/** Plain JSON has null for NaN. */
+/** JSON would contain null in place of NaN. */
 function write(look: object): string {
   return JSON.stringify(look, (_, value) => (Number.isNaN(value) ? "NaN" : value));
 }
@@ -93,7 +98,7 @@ test.each(kinds)("a field of another type is the same as none: %s", (_, { chart,
 
 type Kind = keyof typeof chartWidgets;
 
-/** A chart of the fixture, with other fields in its options, its axis, its series and their points. */
+/** Returns a chart of the fixture with other fields in its options, its axis, its series and their points. */
 function vary(
   kind: Kind,
   { points = {}, series = {}, xAxis = {}, ...options }: { readonly [part: string]: object } = {},
@@ -193,7 +198,7 @@ test("where a server leaves out members without a value, taps still mean the rig
   };
   const { taps } = look(widget);
   expect(taps).toMatchObject([
-    // The second bar that there is, and the second name.
+    // The second of the remaining bars, and the second name on the axis.
     { name: "East", dataFields: [{ fieldValue: "3 €" }, { fieldValue: "6 €" }] },
     { name: "South", hostCode: "S1" },
   ]);

@@ -1,14 +1,14 @@
 import type { SwitchedOff } from "../../shared/charts/scene.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
-/** The series that a server sends without showing them. */
+/** Returns the series that the server has hidden. */
 export function switchedOffAtFirst({ series = [] }: WidgetChart): SwitchedOff {
   return new Map(
     series.flatMap(({ visible }, index) => (visible === false ? [[index, "all"] as const] : [])),
   );
 }
 
-/** The places of the points of a series that are switched off. */
+/** Returns the indexes of all hidden points in a series. */
 export function pointsOff(
   { series = [] }: WidgetChart,
   hidden: SwitchedOff,
@@ -18,7 +18,7 @@ export function pointsOff(
   return new Set(off === "all" ? series[index]?.data?.keys() : off);
 }
 
-/** Switches a series off or on again, or a single point of it. */
+/** Hides or shows a series or, with `point`, only this point. */
 export function toggleSeries(
   chart: WidgetChart,
   hidden: SwitchedOff,

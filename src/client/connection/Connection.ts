@@ -10,105 +10,114 @@ import { type Failure, isPassing, toRefusal } from "./Failure.ts";
 import type { HttpClient, HttpExchange } from "./HttpClient.ts";
 import { Question } from "./Question.ts";
 
-/** Servers write something every half minute at the latest, if only to say that they are there. */
+/** Servers send something at least every 30 seconds, so a stream that is silent for longer is broken. */
 const SILENT_STREAM_MS = 90_000;
-/** Whoever chooses again waits for it. */
+/** Short, because the user's next change waits for the undo. */
 const UNDO_TIMEOUT_MS = 15_000;
 
 type FieldValue = string | number | boolean | null | undefined;
-/** The form fields of a request. Those that are undefined are not sent. */
+/** The form fields of a request. Undefined ones are not sent. */
 export type RequestFields = { readonly [name: string]: FieldValue };
 
 export interface RequestOptions {
-  /** The text under which the client waits; false lets the user go on meanwhile. */
+  /** The text on the loading mask. With false, there is no mask, and the user can go on. */
   readonly mask?: string | false;
-  /** How the user ends the wait under the mask, where more than this question ends with it. */
+  /** Called when the user cancels. By default, that aborts only this request. */
   readonly onCancel?: () => void;
-  /** Ends the question: its answer comes as "replaced". */
+  /** Aborts the request, which then fails with "replaced". */
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
-  /** A JSON body in place of form fields. */
+  /** A JSON body instead of form fields. */
   readonly json?: unknown;
-  /** Goes with the fields, as the part `file` of a form in several parts. */
+  /** Sent with the fields in a multipart form, as the part `file`. */
   readonly file?: File | undefined;
-  /** A REST path below the server's address in place of the mobile handler. */
+  /** A REST path below the server's address. By default, requests go to the mobile handler. */
   readonly apiPath?: string;
   /**
-   * Sends the fields in the address, as lists and searches of the catalogue want it. They stand
-   * there as given: each resource has its own way of encoding them.
+   * Sends the fields in the query string, as lists and searches of the catalogue require. They must already
+   * be encoded, because each resource has its own encoding.
    */
   readonly inAddress?: "GET" | "POST";
-  /** A lost session is not renewed for this request. */
+  /** Sends the request without checking the session first, or renewing it afterwards. */
   readonly disallowReconnect?: boolean;
   /**
-   * It changes nothing at the server, or comes to the same if it arrives twice. If no answer came because
-   * the client was in the background or the session had ended, it is asked again by itself.
+   * The request can safely be sent twice. It is repeated if its answer was lost because the client was in the
+   * background or the session had expired.
    */
   readonly isRepeatable?: boolean;
   /**
-   * What the question has to say instead for everything to stay as it is. Its user may give it up, or its
-   * answer be lost, when the server has done it already: then the server is asked for this.
+   * Replaces fields of the request to revert the change. Sent if the user cancels or no answer comes, because
+   * the server may have made the change all the same.
    */
   readonly undo?: RequestFields | undefined;
-  /** Nobody can undo it once it is sent. Whoever ends the wait then still hears what has come of it. */
+  /**
+   * The change can't be undone. If the user cancels, the request continues, and the caller still gets its
+   * result.
+   */
   readonly isFinal?: boolean;
   /**
-   * The server may work on it for minutes, and answer nothing else meanwhile. So it goes on when the line
-   * seems to be gone: asked anew each time, it would never be done.
+   * The server may work on this for minutes and answer nothing else. Therefore, the request continues when
+   * the connection seems lost: if it were repeated, it would never finish.
    */
   readonly isLasting?: boolean;
-  /** It is asked now and then until it is answered: one failure in the log is enough. */
+  /** A repeated attempt, whose failure is not logged again. */
   readonly isRetry?: boolean;
-  /** The server may say anything with its good status, such as "OK". */
+  /** Accepts any text with a success status, such as "OK". */
   readonly isStatusEnough?: boolean;
   /**
-   * Gives the fields as they are to be sent once the session was looked after, or why they can't be. In
-   * the next session, it is asked again.
+   * Called when the session has been checked, right before the request is sent. Returns the final fields, or
+   * a failure. Called again if the request is repeated in the next session.
    */
   readonly prepare?: (fields: RequestFields) => Promise<Answer<RequestFields>>;
 }
 
-/** What a request came to. An answer without content has the data null. */
+/** The result of a request. `data` is null if the answer was empty. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
 export interface RefusingSession {
   readonly instanceId: string;
-  /** Its user has to ask again, and is to hear when that is of use. */
+  /** The user must repeat the action, and is told when that is possible. */
   readonly owesNotice: boolean;
 }
 
-/** All conversation with the dashboard server. */
+/** Sends all requests to the dashboard server. */
 export class Connection {
   #baseUrl = "";
-  /** The key of the session, sent along with every request. */
+  /** The id of the session, sent with every request. */
   instanceId = "";
   readonly #leaving = new Latest();
   readonly #losing = new Latest();
   readonly #returning = new Latest();
-  /** Aborts once the present session is given up, or its server left. */
+  /** Aborts when the session is given up or the server changes. */
   left = this.#leaving.next();
-  /** Aborts once the server seems to be gone. */
+  /** Aborts when the server seems unreachable. */
   lost = this.#losing.next();
-  /** Aborts once the server is back. */
+  /** Aborts when the server is reachable again. */
   back = this.#returning.next();
-  /** Settles once the session was looked after, as after a sleep of the client. What is asked waits for that. */
+  /**
+   * Settles when the session has been checked, for example after the device was asleep. Requests wait for
+   * this.
+   */
   sessionCheck: () => Promise<void> = async () => undefined;
   /**
-   * Looks after a session in which the server has refused something, and tells whether it had ended.
-   * Servers refuse with the same status what the user has no right to.
+   * Checks the session after a request was refused, and returns whether it has ended. Servers use the same
+   * status when the user lacks a permission.
    */
   hasLostSession: (refused: RefusingSession) => Promise<boolean> = async () => true;
-  /** A request got no answer, or that of a host which stands before the server. */
+  /** Called when a request got no answer, or only that of a proxy in front of the server. */
   onSilence: () => void = () => undefined;
-  /** Sees every exchange of form fields or JSON before its sender does. */
+  /**
+   * Called with each request and its answer before the caller gets it. Requests with `inAddress` are left
+   * out.
+   */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
-  /** Settles once it is put right what was done without an answer. */
+  /** Settles when the last change without an answer has been undone. */
   undone: Promise<unknown> = Promise.resolve();
   readonly http: HttpClient;
   readonly texts: Texts;
   readonly mask: LoadMask;
   readonly #messages: Messages;
-  /** Of the client's own page. */
+  /** The scheme of the client's own page. */
   readonly scheme: Scheme;
 
   constructor(
@@ -133,13 +142,13 @@ export class Connection {
     const baseUrl = this.baseUrlOf(address);
     if (baseUrl === this.#baseUrl) return;
     this.#baseUrl = baseUrl;
-    // A session is no business of any other server.
+    // The session id must not be sent to another server.
     this.instanceId = "";
     this.http.cookieOrigin = originOf(baseUrl) ?? "";
     this.endRequests();
   }
 
-  /** What the server learns with each request from whoever is signed in. */
+  /** Sent with every request. */
   get headers(): MapOf<string> {
     return { instanceId: this.instanceId };
   }
@@ -148,28 +157,34 @@ export class Connection {
     return applyBaseUrl(address, this.scheme);
   }
 
-  /** Ends whatever is still asked, and with it the masks over the page. */
+  /** Aborts all requests and removes their masks. */
   endRequests(): void {
     this.left = this.#leaving.next();
   }
 
-  /** The server seems to be gone. Nobody is to wait for it, but what is lasting may still be answered. */
+  /**
+   * Call when the server seems unreachable. The user no longer waits for any request, and only those with
+   * `isLasting` continue.
+   */
   loseRequests(): void {
     this.lost = this.#losing.next();
   }
 
-  /** The server is back. What it has answered meanwhile counts now, and all else is to be asked again. */
+  /**
+   * Call when the server is reachable again. Requests that have been answered meanwhile return their results.
+   * All others must be sent again.
+   */
   resumeRequests(): void {
     this.back = this.#returning.next();
   }
 
-  /** Sends a request and settles in any case; it never rejects. */
+  /** Never rejects. */
   async requestData<Data = unknown>(
     fields: RequestFields,
     options: RequestOptions = {},
   ): Promise<Answer<Data>> {
     const answer = await new Question(this, fields, options).ask<Data>();
-    // Its user may have left by then.
+    // The undo runs without the caller's signal, which may be aborted by now.
     const { undo, signal, ...others } = options;
     if (undo && !answer.ok && isPassing(answer)) {
       const waiting = { mask: false, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS } as const;
@@ -179,7 +194,7 @@ export class Connection {
     return answer;
   }
 
-  /** Asks one of the server's services that speak JSON, by its path below the server's address. */
+  /** Calls one of the server's JSON services, by its path below the server's address. */
   requestService<Data = unknown>(
     apiPath: string,
     options: Omit<RequestOptions, "apiPath"> = {},
@@ -187,28 +202,28 @@ export class Connection {
     return this.requestData({}, { ...options, apiPath });
   }
 
-  /** The messages of an event stream that the server offers, until it or the signal ends them. */
+  /** Yields the messages of an event stream until the server or the signal ends it. */
   async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
     const { baseUrl, headers } = this;
     const request = { address: `${baseUrl}/${apiPath}`, headers, timeoutMs: SILENT_STREAM_MS };
     yield* readEvents(this.http.listen(request, signal));
   }
 
-  /** Tells the user of a failure, unless there is nothing that he or she should know. */
+  /** Tells the user about a failure, unless its message is empty. */
   showFailure(failed: Failure): void {
     if (failed.message !== "") void this.#messages.alert("", failed.message);
   }
 
-  /** Words for the user from what the server sent with a refusal, which is null if nobody can read it. */
+  /** Finds the message for the user in an error answer. `data` is null if the answer was unreadable. */
   describeError(data: unknown): string {
     if (data === null) return this.texts.SERVER_UNABLE_TO_RESPOND;
     const { errorMessage, message, error, Error: fault, infoMessage } = toObject(data);
-    // Servers may send all of these fields, and most of them empty.
+    // Servers may send all of these fields and leave most of them empty.
     const texts = [errorMessage, message, error, fault, infoMessage].map(readText);
     return texts.find(Boolean) ?? this.texts.IDS_UNEXPECTED_ERROR;
   }
 
-  /** What answered is no dashboard server, though it answered well. */
+  /** Something other than a dashboard server has answered, with a success status. */
   noServer(): Failure {
     return toRefusal(this.texts.SERVER_CONNECTION_FAILURE);
   }

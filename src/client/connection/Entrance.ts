@@ -17,10 +17,10 @@ import { SessionGuard } from "./session/SessionGuard.ts";
 import { type User, UserStore } from "./User.ts";
 import { Viewport } from "./Viewport.ts";
 
-/** Where the log went; once it is only saved, the user has to send it on. */
+/** If the log was only "saved", the user has to send the file. */
 export type LogDelivery = "sent" | "saved" | "failed";
 
-/** All that the client has and can do before anybody has signed in. */
+/** Everything that the client has and can do before the user signs in. */
 export class Entrance {
   readonly device: Device;
   readonly language: Language;
@@ -38,7 +38,7 @@ export class Entrance {
   readonly session: Session;
   readonly automaticSignIn: AutomaticSignIn;
   readonly guard: SessionGuard;
-  /** Hands the log of this device to support. Whoever keeps the log registers here. */
+  /** Sends this device's log to support. Set by the logging feature. */
   sendLog: () => Promise<LogDelivery> = async () => "failed";
 
   private constructor(device: Device, language: Language, texts: Texts) {
@@ -68,7 +68,9 @@ export class Entrance {
     return entrance;
   }
 
-  /** Nobody has to know it by heart because the client is a newer one. */
+  /**
+   * Takes over a password that an older version stored, so that the user need not type it after an update.
+   */
   async #takeOverPassword(): Promise<void> {
     const { userCredentialsStored, userName } = this.user;
     const { olderPassword: password } = this.store;

@@ -7,9 +7,9 @@ export type FeatureFlags = { readonly [name: string]: unknown };
 export const readFlags: Reader<FeatureFlags> = (given) =>
   isObject(given) ? withoutNulls(given) : undefined;
 
-/** What the server allows and can do, as it said at sign-in. */
+/** The features and permissions that the server reported at sign-in. */
 export class Features {
-  /** From the settings of the chosen data set; they replace what the sign-in says. */
+  /** From the settings of the data set. They override what the server reports at sign-in. */
   overrides: FeatureFlags = {};
   apiVersion: string | undefined = undefined;
   flags: FeatureFlags = {};
@@ -30,24 +30,24 @@ export class Features {
     };
   }
 
-  /** Nobody is signed in any more. */
+  /** Call when the user has signed out. */
   forget(): void {
     this.apiVersion = undefined;
     this.flags = {};
   }
 
-  /** Strict: only a flag that is exactly true counts. */
+  /** False unless the flag is exactly true. */
   hasFeature(name: string): boolean {
     return this.flags[name] === true;
   }
 
-  /** Lenient: a right that the server does not mention is granted. */
+  /** True unless the server denies the right. A missing one is granted. */
   hasRight(name: string): boolean {
     const right = this.flags[name] ?? "";
     return right === "" || Boolean(right);
   }
 
-  /** Whether the server's version is later than the given one; an equal one is not. */
+  /** Whether the server's version is later than this one. False if they are equal. */
   checkSupportsMinimumServerAPI(major: number, minor: number, revision: number): boolean {
     if (!this.apiVersion) return false;
     const wanted = [major, minor, revision];
@@ -58,8 +58,8 @@ export class Features {
 }
 
 /**
- * 1, 0 or -1 for a first version that is later, equal or earlier; of two that agree as far as both
- * go, the shorter is earlier. Not a number when either is no version.
+ * Returns 1, 0 or -1 if the first version is later, equal or earlier. "7.0" is earlier than "7.0.0". Returns
+ * NaN for an invalid version.
  */
 function versionCompare(first: string | undefined, second: string): number {
   const [one, other] = [first ?? "", second].map((version) => version.split("."));

@@ -3,14 +3,13 @@ import type { Connection } from "./Connection.ts";
 
 const TIMEOUT_MS = 10_000;
 
-/** The pages of help: the organisation's own, or those that lie beside the server. */
+/** The help pages: the organisation's own site, or that of the server. */
 export class HelpSite {
   readonly #connection: Connection;
   readonly #own: string;
-  /** There is one, and it answers. */
   isThere = false;
 
-  /** `own` is empty where each server has one. */
+  /** `own` is empty if the server's site is used. */
   constructor(connection: Connection, own: string) {
     this.#connection = connection;
     this.#own = own;
@@ -31,7 +30,7 @@ export class HelpSite {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
     const { isOk, ledTo = address } = await this.#connection.http.send(request);
-    // Many servers lead to their sign-in from whatever isn't there.
+    // Many servers redirect missing pages to their sign-in page.
     return isOk && toUrl(ledTo)?.pathname.startsWith(new URL(this.address).pathname) === true;
   }
 }

@@ -4,7 +4,7 @@ import { HttpClient } from "./HttpClient.ts";
 
 const TIMEOUT_MS = 400;
 
-/** A line that brings a letter after each of these times, and then the end. */
+/** The response contains a letter after each of these pauses, and then ends. */
 function clientOn(pausesMs: readonly number[]): HttpClient {
   return new HttpClient(async (request) => {
     const body = new ReadableStream({

@@ -10,24 +10,24 @@ export interface HttpRequest {
   readonly method?: "GET" | "POST";
   readonly headers?: { readonly [name: string]: string };
   readonly body?: string | URLSearchParams | FormData;
-  /** For so long, nothing may come. */
+  /** The longest time in which no data arrives. */
   readonly timeoutMs?: number | undefined;
-  /** Any of these ends the exchange. */
+  /** Each of these aborts the request. */
   readonly signals?: readonly (AbortSignal | undefined)[];
-  /** The server may be asked again: nothing changes by that. What is got never does. */
+  /** The request can safely be sent twice. True by default for GET. */
   readonly isRepeatable?: boolean | undefined;
-  /** The browser asks whether what it has kept is still the newest, which then need not come again. */
+  /** Lets the browser use its cached copy if the server confirms that it is current. */
   readonly isFile?: boolean;
-  /** It gets cookies though it is for another server than the one in use. */
+  /** Sends cookies, although the address is not that of the current server. */
   readonly takesCookies?: boolean;
 }
 
-/** What came back; without any answer the status is 0. */
+/** The response. Its status is 0 if there was none. */
 export interface HttpAnswer {
   readonly status: number;
   readonly isOk: boolean;
   readonly text: string;
-  /** Where the host has led to from the address that was asked for. */
+  /** The final address, if the request was redirected. */
   readonly ledTo?: string;
 }
 
@@ -38,7 +38,7 @@ export interface HttpExchange {
 
 export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
-/** Ends an exchange when nothing more comes for its time, or with any of the signals. */
+/** Aborts a request when no data has arrived for too long, or when one of the signals aborts. */
 class Patience {
   readonly #ending = new AbortController();
   readonly #timeoutMs: number;
@@ -59,26 +59,29 @@ class Patience {
 
   readonly end = (): void => this.#ending.abort();
 
-  /** Something has come: the time begins anew. */
+  /** Call when data has arrived: the timeout starts again. */
   renew(): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(this.end, this.#timeoutMs);
   }
 
-  /** Nothing is waited for any longer. */
+  /** Call when the request has finished. */
   rest(): void {
     clearTimeout(this.#timer);
     for (const signal of this.#signals) signal?.removeEventListener("abort", this.end);
   }
 }
 
-/** The client's one way to a server. An exchange always ends, and never by throwing. */
+/** All HTTP requests of the client go through here. They always end, and never throw. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
   readonly #sleep: Sleep;
-  /** Beside the page's own host, the one that gets cookies: many servers refuse requests with them. */
+  /**
+   * The only origin besides the page's own that gets cookies, because many servers refuse cross-origin
+   * requests that carry them.
+   */
   cookieOrigin = "";
-  /** What has begun to come, and when its last part did. */
+  /** Responses that are still arriving, with the time of their last data. */
   readonly #coming = new Map<Promise<unknown>, number>();
 
   constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {
@@ -86,7 +89,7 @@ export class HttpClient {
     this.#sleep = sleep;
   }
 
-  /** Asks again where the answer may have been lost only because the client was in the background. */
+  /** Repeats the request if the answer may have been lost because the client was in the background. */
   async send(request: HttpRequest): Promise<HttpAnswer> {
     const { method = "GET", signals = [], isRepeatable = method === "GET" } = request;
     for (;;) {
@@ -113,18 +116,20 @@ export class HttpClient {
     }
   }
 
-  /** Settles once all answers are here that have begun to come. */
+  /** Settles when all responses that have started to arrive are complete. */
   async arrived(): Promise<void> {
     await Promise.allSettled(this.#coming.keys());
   }
 
-  /** Something long is on its way, of which a part has come within this time. */
+  /** Whether data of a response has arrived within this time. */
   isReceiving(latelyMs: number): boolean {
     const since = performance.now() - latelyMs;
     return [...this.#coming.values()].some((heardAt) => heardAt > since);
   }
 
-  /** A slow line may take long for it: the time-out is for silence. */
+  /**
+   * Restarts the timeout with each part of the response, so that only silence ends it, not a slow connection.
+   */
   #receive<Content>(
     response: Response,
     patience: Patience,
@@ -138,7 +143,7 @@ export class HttpClient {
         passedOn.enqueue(part);
       },
     });
-    // With its status, browsers refuse an empty answer (204).
+    // The status is left out: with 204, browsers refuse to create an empty response.
     const { body, headers } = response;
     const content = read(new Response(body?.pipeThrough(noticed), { headers }));
     note();
@@ -146,8 +151,8 @@ export class HttpClient {
   }
 
   /**
-   * Gives what the server writes, as it comes, until either side ends it. A line may break without a
-   * word: silence for the time-out is the end, too.
+   * Yields the response while the server is writing it. A connection may break without an error, so silence
+   * for the length of the timeout ends the stream, too.
    */
   async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
     const patience = new Patience(request.timeoutMs, [signal]);
@@ -179,7 +184,7 @@ export class HttpClient {
     return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
   }
 
-  /** A picture or another file as a data address; undefined when it does not come. */
+  /** Returns a picture or another file as a data URL, or undefined if it can't be loaded. */
   async fetchFile(
     address: string,
     timeoutMs: number,
@@ -190,7 +195,7 @@ export class HttpClient {
       const response = await this.#ask({ address, isFile: true }, patience.signal);
       if (!response.ok) return undefined;
       const file = await this.#receive(response, patience, (whole) => whole.blob());
-      // The page of a host or of a network that stands in for the file.
+      // The host or the network has sent a page instead of the file.
       if (file.type.startsWith("text/html")) return undefined;
       return `data:${file.type};base64,${encodeBytes(new Uint8Array(await file.arrayBuffer()))}`;
     } catch (error) {

@@ -8,18 +8,19 @@ import { type HttpAnswer, SILENCE } from "./HttpClient.ts";
 import { writeRequest } from "./writeRequest.ts";
 
 /**
- * One question to the server, which is sent once the session was looked after. Its asker hears the answer, or
- * why there is none:
+ * One request to the server, sent when the session has been checked. It returns the answer, or a failure with
+ * one of these reasons:
  *
- * - "replaced": the asker itself has ended it.
- * - "network": nothing has come. Without a message, its user has ended the wait; what is final goes on then.
- * - "session": the session was given up, or the server seems to be gone. Without a server, what is lasting
- *   goes on, though nobody waits for it, and is answered when that is back.
- * - "session", too: the server no longer knows the session. What may be asked again is, in the next one. Of
- *   all else, its user is told to try again.
- * - "server": that has refused it or failed.
+ * - "replaced": the caller aborted it.
+ * - "network": no answer came. If the user cancelled, the message is empty, and an `isFinal` request
+ *   continues.
+ * - "session": the session was given up, or the server is unreachable. An `isLasting` request continues, and
+ *   returns its answer when the server is back.
+ * - "session" with the status 403: the server no longer knows the session. A repeatable request is sent again
+ *   in the next session. For others, the user is told to try again.
+ * - "server": the server refused or failed.
  *
- * Only what was sent by then goes on.
+ * Only requests that were already sent can continue.
  */
 export class Question {
   readonly #connection: Connection;
@@ -27,7 +28,7 @@ export class Question {
   readonly #options: RequestOptions;
   readonly #left: AbortSignal;
   readonly #lost: AbortSignal;
-  /** Its user ends the wait. */
+  /** Aborts when the user cancels. */
   readonly #cancelling = new AbortController();
 
   constructor(connection: Connection, fields: RequestFields, options: RequestOptions) {
@@ -38,24 +39,24 @@ export class Question {
     this.#lost = connection.lost;
   }
 
-  /** Settles in any case; it never rejects. */
+  /** Never rejects. */
   async ask<Data>(): Promise<Answer<Data>> {
     const { baseUrl, mask, texts } = this.#connection;
     if (baseUrl === "") return this.#read(SILENCE);
     const { mask: text = texts.LOADING, onCancel = () => this.#cancelling.abort() } = this.#options;
     const release = text === false ? () => {} : mask.show(text, onCancel);
     const { signal = this.#left } = this.#options;
-    // Nobody waits for it after that, though it may go on.
+    // After any of these, the user no longer waits, although the request may continue.
     const over = AbortSignal.any([signal, this.#left, this.#lost, this.#cancelling.signal]);
     over.addEventListener("abort", release, { once: true });
     try {
       const answer = await this.#askOnce<Data>();
-      // A server that does not know the session has done nothing.
+      // The server did nothing, because it doesn't know the session.
       const isUndone = !answer.ok && answer.reason === "session" && answer.status === 403;
       return isUndone && this.#isAskedAgain && !over.aborted ? await this.#askOnce() : answer;
     } finally {
       release();
-      // Browsers would else keep it as long as the session.
+      // Releases `over`: browsers keep a combined signal as long as its sources, here the session's.
       this.#cancelling.abort();
     }
   }
@@ -66,27 +67,28 @@ export class Question {
     if (!ready.ok) return ready;
     const { back, instanceId } = this.#connection;
     const cancelled = isFinal ? undefined : this.#cancelling.signal;
-    // What hangs on a line that was lost is not waited for once there is another.
+    // A request on a lost connection is pointless as soon as there is a new one.
     const late = isLasting ? back : this.#lost;
     const ends = [signal, this.#left, cancelled, late];
     const answer = await this.#send(ready.data ?? this.#fields, ends);
-    // What comes meanwhile waits until its user goes on here: he or she may go elsewhere, or to the sign-in.
+    // Hold the answer back while the connection is lost: the user may leave instead of reconnecting.
     if (this.#lost.aborted) await Promise.race(ends.map(ended));
     const isLost = answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
     if (signal?.aborted) return failure("replaced");
     if (this.#left.aborted) return failure("session");
-    // The server may have got the question all the same. The user knows that no answer came.
+    // The server may have received the request all the same. There is no message, because the user cancelled.
     if (cancelled?.aborted) return failure("network");
     if (isLost) return failure("session", answer.status);
     const read = this.#read<Data>(answer);
     if (read.ok) return read;
-    // What the server has tried in vain is told: asked again, it would only keep that busy once more.
+    // Only a request that the server has not tried may be repeated. What it tried and failed is reported:
+    // repeating that would only keep it busy.
     if (late.aborted && isUntried(read)) return failure("session");
     this.#noteFailure(answer);
     return read;
   }
 
-  /** What has only waited here for the session goes no further without it. */
+  /** If the user cancels or the session ends while the request waits, it is not sent. */
   async #whenReady(): Promise<Answer<RequestFields>> {
     const { signal: cancelled } = this.#cancelling;
     const ready = await before([cancelled, this.#left, this.#lost], this.#prepare());
@@ -97,7 +99,7 @@ export class Question {
   async #prepare(): Promise<Answer<RequestFields>> {
     const { disallowReconnect, prepare, undo } = this.#options;
     if (!disallowReconnect) await this.#connection.sessionCheck();
-    // Whoever chooses again is not to be overtaken by what puts the last choice right.
+    // Otherwise, the undo of the previous change could overwrite this one.
     if (undo) await this.#connection.undone;
     return prepare ? prepare(this.#fields) : { ok: true, data: this.#fields };
   }
@@ -114,7 +116,10 @@ export class Question {
     return answer;
   }
 
-  /** Unless the server still knows the session. That may be given up before it has told. */
+  /**
+   * True unless the server still knows the session. The check ends early if the user cancels or the
+   * connection is lost.
+   */
   async #hasLostSession(instanceId: string, cancelled: AbortSignal | undefined): Promise<boolean> {
     const { disallowReconnect, mask } = this.#options;
     if (disallowReconnect) return true;
@@ -122,7 +127,8 @@ export class Question {
     const owesNotice = mask !== false && !this.#isAskedAgain;
     const told = connection.hasLostSession({ instanceId, owesNotice });
     if ((await before([cancelled, connection.lost], told)) === false) return false;
-    // Who tries again before the notice comes would take it for a word on the second try.
+    // Wait for the notice. If the user tried again before it appeared, it would seem to be about the second
+    // attempt.
     if (owesNotice) await before([cancelled, this.#left, this.#lost], connection.sessionCheck());
     return true;
   }
@@ -137,7 +143,7 @@ export class Question {
     if (status === 0) return failure("network", 0, connection.texts.SERVER_UNABLE_TO_RESPOND);
     const data = text === "" ? null : parseJson(text);
     const isStrange = data === undefined && (!this.#options.isStatusEnough || isPage(text));
-    // A page in place of data: a proxy or a sign-in page answered, not the dashboard server.
+    // A proxy or a sign-in page has answered, not the dashboard server.
     if (isOk && isStrange) return connection.noServer();
     if (isOk) return { ok: true, data: (data ?? null) as Data | null };
     const sent = text === "" ? {} : (data ?? null);
@@ -146,11 +152,11 @@ export class Question {
 
   #noteFailure({ status, text }: HttpAnswer): void {
     if (status === 0 || isPage(text)) this.#connection.onSilence();
-    // Many servers have nothing but errors kept in the log. Support has to find the cause with these.
+    // Logged as an error, because the log of many data sets keeps nothing else, and support needs this.
     if (!this.#options.isRetry) log.error(`No good answer to ${this.#kind}: status ${status}`);
   }
 
-  /** The rest of its path may name a person. */
+  /** Only the start of the path, because the rest may contain a person's name. */
   get #kind(): string {
     const { resource, action, infoType } = this.#fields;
     const { apiPath } = this.#options;

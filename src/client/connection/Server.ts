@@ -12,7 +12,7 @@ import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
 import { writeRequest } from "./writeRequest.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
-/** The user may go on typing meanwhile; callers that need an answer first put up their own mask. */
+/** Without a mask, so that the user can go on typing. Callers that need the answer first show their own. */
 const SETTINGS_REQUEST = {
   timeoutMs: SETTINGS_TIMEOUT_MS,
   disallowReconnect: true,
@@ -23,7 +23,7 @@ const SETTINGS_REQUEST = {
 const LIST_FIELDS = { resource: "authentication", action: "servers" };
 
 type ServerStatus =
-  /** No address is known. */
+  /** No address is set. */
   | "unset"
   | "asking"
   /** The data sets are known. */
@@ -32,13 +32,13 @@ type ServerStatus =
   | "failed"
   | "silent";
 
-/** The chosen dashboard server, its data sets, and the settings of the chosen one. */
+/** The dashboard server in use, its data sets, and the settings of the chosen data set. */
 export class Server {
   readonly events = new Events<{
     settingsloaded: [StyleSettings];
-    /** The client goes to another data set, if not even to another server. */
+    /** The client has switched to another data set, possibly at another server. */
     left: [{ isOtherServer: boolean }];
-    /** The server has the same data set at another place by now, and these are the keys of both. */
+    /** The data set has another position in the server's list. These are its old and new keys. */
     moved: [{ from: string; to: string }];
   }>();
   readonly theme: ServerTheme;
@@ -46,14 +46,14 @@ export class Server {
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
   settings: StyleSettings | undefined;
-  /** The settings are the data set's own, not what stands in for them. */
+  /** The settings are those of the data set, not the fallback. */
   hasOwnSettings = false;
-  /** Settles when the server visited last is ready to be signed in to, or can't be. */
+  /** Settles when the user can sign in to the server, or it has failed. */
   connected = Promise.resolve();
   readonly #connection: Connection;
   readonly #store: UserStore;
   readonly #features: Features;
-  /** The name of the data set to begin with, if the user came for a certain one. */
+  /** The name of the data set to choose first, for example from a link. */
   #wantedDataSet: string | undefined;
   readonly #asking = new Latest();
   readonly #choosing = new Latest();
@@ -86,7 +86,7 @@ export class Server {
     return this.#store.user.serverIndex;
   }
 
-  /** Names this server and data set among all that the user has been to. */
+  /** Identifies the chosen data set among those of all servers. */
   get key(): string {
     return this.keyOf(this.address, this.dataSetIndex);
   }
@@ -95,7 +95,7 @@ export class Server {
     return `${index} ${this.#nameOf(address)}`;
   }
 
-  /** The same however its address was typed. */
+  /** Doesn't depend on how the address was typed. */
   #nameOf(address: string): string {
     return this.#connection.baseUrlOf(address).toLowerCase();
   }
@@ -104,12 +104,12 @@ export class Server {
     return this.#store.user.serverSettings?.[this.key] ?? {};
   }
 
-  /** The data set of this name, else the first whose name begins so; case is ignored. */
+  /** Finds a data set by its name or the beginning of its name. Ignores case. */
   dataSetNamed(wanted: string): number | undefined {
     const name = wanted.toLowerCase();
     const known = this.dataSets.map((each) => each.toLowerCase());
     const places = [
-      // Another one's name may differ in its capitals alone.
+      // Another name may differ only in case.
       this.dataSets.indexOf(wanted),
       known.indexOf(name),
       known.findIndex((each) => each.startsWith(name)),
@@ -122,37 +122,37 @@ export class Server {
     user.serverSettings = { ...user.serverSettings, [this.key]: { ...this.entry, ...changes } };
   }
 
-  /** Goes to a server, asks for its data sets and chooses the one that was chosen last. */
+  /** Connects to a server, loads its data sets, and chooses the one that was used last. */
   connect(address: string, dataSetName?: string): Promise<void> {
     if (address !== "") this.connected = this.#connect(address, dataSetName);
     return this.connected;
   }
 
-  /** Whether a server answers there, for whoever thinks of leaving the present one for it. */
+  /** Whether a dashboard server answers at this address. Doesn't switch to it. */
   async isAt(address: string): Promise<boolean> {
     const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
     const request = writeRequest(asked, LIST_FIELDS, SETTINGS_REQUEST);
-    // Its host may want a sign-in of its own, and knows by them who has done that.
+    // The host may require a sign-in of its own, which it recognises by its cookies.
     const answer = await this.#connection.http.send({ ...request, takesCookies: true });
     return answer.isOk && isNameList(parseJson(answer.text));
   }
 
-  /** Asks a server once more that has failed. Until it answers, all stays as it is. */
+  /** Repeats the request to a server that has failed. Nothing changes until it answers. */
   tryAgain(): Promise<void> {
     this.connected = this.#ask();
     return this.connected;
   }
 
   /**
-   * Asks for the data sets and their ways in as they are by now. A sign-in names a place in their list,
-   * and what has taken that place meanwhile may hold anything.
+   * Reloads the data sets and their sign-in settings. A sign-in sends only a position in their list, where
+   * another data set may be by now.
    */
   renewDataSets(): Promise<void> {
     if (this.status === "ready") this.connected = this.#renewDataSets();
     return this.connected;
   }
 
-  /** Chooses a data set and puts its settings in force. */
+  /** Chooses a data set and applies its settings. */
   async choose(index: number): Promise<void> {
     const signal = this.#choosing.next();
     const dataSetName = this.dataSets[index] ?? "";
@@ -165,10 +165,10 @@ export class Server {
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
     );
-    // Asked once more, a server that starts anew may say nothing: then what it has told still holds.
+    // A restarting server may not answer. The settings that it sent before stay valid.
     if (signal.aborted || (!answer.ok && this.hasOwnSettings)) return;
     this.hasOwnSettings = answer.ok;
-    // A data set that names no way to sign in means the password. One that can't be asked may mean any.
+    // If the settings name no way to sign in, it is by password. If they could not be loaded, it may be any.
     const settings = answer.ok
       ? { loginFederationSupport: "disabled", ...readStyleSettings(answer.data) }
       : await this.#findStandIn(signal);
@@ -179,7 +179,7 @@ export class Server {
     this.#choosing.end();
     const isOther = address !== this.address;
     this.hasOwnSettings &&= !isOther;
-    // Others may call something else by the same name.
+    // At another server, a data set with the same name may be a different one.
     const last = this.#store.user.dataSets?.[this.#nameOf(address)] ?? { dataSetName: "" };
     this.#goTo({ serverURL: address, ...(isOther && last) });
     this.#connection.baseUrl = address;
@@ -194,11 +194,11 @@ export class Server {
   async #renewDataSets(): Promise<void> {
     const { dataSets } = this;
     const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, SETTINGS_REQUEST);
-    // Meanwhile the user may have gone to another server.
+    // The user may have switched to another server meanwhile.
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#wantedDataSet = undefined;
-    // Where there is but one, it has only got another name.
+    // A single data set with another name was only renamed.
     if (dataSets.length === 1 && answer.data.length === 1) return this.choose(0);
     await this.#chooseInitial();
   }
@@ -213,7 +213,7 @@ export class Server {
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
       this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
-      // It may stand elsewhere, but nobody has to wait for it.
+      // The style sheet may lie at another host. Nothing waits for it.
       void this.theme.apply(this.entry.cssPath);
       return;
     }
@@ -237,11 +237,12 @@ export class Server {
     const named = this.#wantedDataSet ? this.dataSetNamed(this.#wantedDataSet) : undefined;
     if (named !== undefined) return this.choose(named);
     const { dataSetName, serverIndex = 0 } = this.#store.user;
-    // By now, the server may have others before the one of last time.
+    // The server may have added data sets before the one that was used last.
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
       return this.#follow(dataSets.indexOf(dataSetName));
     const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
-    // What has taken the place of one that is gone may hold anything.
+    // The data set is gone. The one at its position may contain anything, so the client doesn't sign in there
+    // automatically.
     const isGone = !["", dataSets[index]].includes(dataSetName);
     if (isGone) this.events.fireEvent("left", { isOtherServer: false });
     const chosen = this.choose(index);
@@ -249,7 +250,9 @@ export class Server {
     await chosen;
   }
 
-  /** All that is known of the data set comes along, and nothing stays for the one in its former place. */
+  /**
+   * Moves all stored settings to the data set's new key, so that none remain for the one at its old position.
+   */
   #follow(index: number): Promise<void> {
     const { user } = this.#store;
     const from = this.key;
@@ -272,7 +275,7 @@ export class Server {
     await this.theme.apply(cssPath);
   }
 
-  /** Where a data set's settings can't be had, one file may stand in for those of all. */
+  /** The fallback if the settings of a data set can't be loaded: one file for all data sets. */
   async #findStandIn(signal: AbortSignal): Promise<StyleSettings> {
     const { biometricLogin, cssPath, loginFederationSupport, preventRootedDevices } = this.entry;
     const address = `${this.#connection.baseUrl}/MobileConfig.json`;
@@ -281,7 +284,7 @@ export class Server {
     return {
       ...readStyleSettings({ cssPath }),
       ...readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined),
-      // How one signs in to this data set and what it asks of devices stays as it was known.
+      // The ways to sign in and the rules for devices stay as they were last known.
       ...readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
     };
   }

@@ -42,7 +42,7 @@ test("a start asks only once for the colours of last time, and doesn't wait for 
   const answer = (request: Request) => {
     if (!request.url.includes("/themes/")) return server.answer(request);
     count += 1;
-    // It may be the largest of what comes at the start.
+    // The style sheet never arrives, so a start that waited for it would fail.
     return new Promise<Response>(() => {});
   };
   const next = await Client.open(new FakeDevice(answer, device));
@@ -61,7 +61,7 @@ test("colours that the browser has kept come again only where the server has oth
 test.each([
   [503, "", "a {}"],
   [404, "", ""],
-  // The host wants a sign-in of its own first.
+  // The host requires a sign-in of its own.
   [401, "", "a {}"],
   [200, "<!doctype html><form></form>", "a {}"],
 ])(
@@ -73,7 +73,7 @@ test.each([
     await begin(async () => new Response("a {}")).apply(THEME);
     const theme = begin(async () => new Response(text, { status }));
     await theme.apply(THEME);
-    // Nobody waits for the answer.
+    // `apply` doesn't wait for the response.
     await new Promise((resolve) => setTimeout(resolve, 10));
     const next = begin(() => new Promise(() => {}));
     void next.apply(THEME);

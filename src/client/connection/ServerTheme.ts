@@ -9,28 +9,28 @@ import { keepText } from "../device/keepText.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
-  /** Set by the page of a branded build: it keeps its own look, whatever the server's is. */
+  /** Set by the page of a branded build, which keeps its own look instead of the server's. */
   var USE_CUSTOM_THEME: boolean | undefined;
 }
 
 const THEME_TIMEOUT_MS = 10_000;
-/** It may still come later, but nobody waits for colours any longer. */
+/** After this time, the page no longer waits for the style sheet, which may still arrive. */
 const PATIENCE_MS = 4000;
-/** The look of a branded build, seen from the client's page. */
+/** The style sheet of a branded build, relative to the client's page. */
 const BRANDING = "resources/css/branding";
-/** Under this name, the device keeps the sheet that has come last, and its address. */
+/** The storage key of the last style sheet and its address. */
 const SHEET = "serverStyles";
 
-/** The style sheet by which a server, or a branded build, recolours the client. */
+/** Recolours the client with the style sheet of the server or of a branded build. */
 export class ServerTheme {
   readonly #http: HttpClient;
   readonly #branding: string;
   readonly #texts: TextStorage;
   readonly #loading = new Latest();
-  /** Where the style sheet comes from that is in force or on its way. It is not loaded again. */
+  /** The address of the current style sheet, so that it is not loaded again. */
   #address: string | undefined;
   #loaded = Promise.resolve();
-  /** Stands in the page as long as it isn't empty. */
+  /** Added to the page unless it is empty. */
   css = "";
 
   constructor(http: HttpClient, pageAddress: string, texts: TextStorage) {
@@ -41,8 +41,8 @@ export class ServerTheme {
   }
 
   /**
-   * Puts the theme at this address in force, or none. Settles when it has come, or takes too long. Nobody
-   * waits for one that is there from last time.
+   * Applies the style sheet at this address, or none. Settles when it has arrived or takes too long, and at
+   * once if there is a stored copy.
    */
   async apply(serverAddress: string | undefined): Promise<void> {
     const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
@@ -57,7 +57,8 @@ export class ServerTheme {
       this.css = "";
       return;
     }
-    // As it was last time until it has come, or the page would change its colours under its user.
+    // Use the stored copy until the new one arrives. Otherwise, the colours would change while the user looks
+    // at the page.
     const kept = toObject(parseJson(this.#texts.getItem(SHEET) ?? ""));
     this.css = kept.address === address ? String(kept.css) : "";
     const answer = await this.#http.send({
@@ -67,18 +68,20 @@ export class ServerTheme {
       signals: [signal],
     });
     if (signal.aborted) return;
-    // The styles of an error page would be in force, too.
+    // The styles of an error page must not be applied.
     const isSheet = answer.isOk && !isPage(answer.text);
     if (!isSheet) this.#address = undefined;
-    // A server that is busy, or a host that wants a sign-in first, says nothing of the server's styles.
+    // Only a 404 means that there is no style sheet. A busy server, or a host that wants a sign-in first,
+    // says nothing about it.
     if (!isSheet && answer.status !== 404) return;
     this.css = isSheet ? completeAddresses(answer.text, address) : "";
-    // One that is gone must not come back at each start, until the server has answered.
+    // Also store that it is gone. Otherwise, the old one would come back at each start until the server has
+    // answered.
     keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
   }
 }
 
-/** In the client's page, they would be looked for at the client's own server. */
+/** Makes relative addresses absolute. In the client's page, they would refer to the client's own host. */
 function completeAddresses(css: string, base: string): string {
   return css.replace(
     /(?<=url\(\s*["']?|@import\s+["'])(?![a-z][a-z\d+.-]*:|[#\s"'])[^"')]+/gi,

@@ -1,16 +1,16 @@
 import { Events } from "../../shared/core/Events.ts";
 import type { Device } from "../device/Device.ts";
 
-/** An iPhone that brings the client back lets no request through for a moment. */
+/** For a moment after an iPhone has brought the client back, all requests fail. */
 const WAKING_MS = 2000;
-/** What is asked then fails at once, and is asked again after this time. */
+/** The pause before such a request is repeated. */
 const PAUSE_MS = 200;
 
-/** Knows when the client is in the background. Systems put it to sleep there, and its lines with it. */
+/** Knows when the client is in the background, where systems suspend it and close its connections. */
 export class Sleep {
   readonly #life: Device["life"];
   #state: "awake" | "asleep" | "waking" = "awake";
-  /** Counts the times that it woke. */
+  /** How often the client has come back from the background. */
   #wakings = 0;
 
   constructor(life: Device["life"] = new Events()) {
@@ -30,18 +30,21 @@ export class Sleep {
     });
   }
 
-  /** Nobody sees the client. */
+  /** The client is in the background. */
   get isSuspended(): boolean {
     return this.#state === "asleep";
   }
 
-  /** To be called when something is asked. Gives what tells whether sleep may have cost the answer. */
+  /**
+   * Call when sending a request. The returned function tells whether the answer may have been lost in the
+   * background.
+   */
   watch(): () => boolean {
     const wakings = this.#wakings;
     return () => this.#state !== "awake" || wakings !== this.#wakings;
   }
 
-  /** Settles when it is worth asking again. */
+  /** Settles when it makes sense to send a request again. */
   async over(): Promise<void> {
     if (this.#state === "asleep")
       await new Promise<void>((wake) => this.#life.once("resume", wake));

@@ -1,7 +1,7 @@
 import { readList, readObject, readText } from "../../shared/core/readers.ts";
 import { type FeatureFlags, readFlags } from "./Features.ts";
 
-/** How a data set wants to be used: all of it optional. */
+/** The settings of a data set. All of them are optional. */
 export interface StyleSettings {
   readonly preventRootedDevices?: boolean;
   readonly cssPath?: string;
@@ -13,7 +13,7 @@ export interface StyleSettings {
 }
 
 const readSettings = readObject<StyleSettings>({
-  // A rule that protects the company holds in whatever way it says yes.
+  // This rule protects the company's data, so any truthy value turns it on.
   preventRootedDevices: (given) => (given === undefined ? undefined : Boolean(given)),
   cssPath: readText,
   loginFederationSupport: readText,

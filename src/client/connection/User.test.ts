@@ -62,7 +62,7 @@ test("the next start leads to a place where a tab has been, never to parts of tw
   await first.save();
   second.user.merge({ serverIndex: 1, dataSetName: "Archive" });
   await second.save();
-  // The server has put another data set before both.
+  // The server has added another data set before both.
   first.user.serverIndex = 1;
   await first.save();
   expect(openTab().user).toMatchObject({ serverIndex: 1, dataSetName: "Stores" });

@@ -14,19 +14,22 @@ import type { Device } from "../device/Device.ts";
 export const LAYOUT_MODE = { NORMAL: 0, SINGLE: 1 } as const;
 export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 
-/** What is remembered of one data set of one server. */
+/** What the client remembers about one data set of a server. */
 export interface ServerSettingsEntry {
   readonly cssPath?: string | undefined;
   readonly loginFederationSupport?: string | undefined;
-  /** Rules that stay in force while the server can't tell its settings. */
+  /** Rules that still apply when the server can't send its settings. */
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
-  /** Nobody is signed in there unasked: the user has logged out, or it was called otherwise last time. */
+  /**
+   * The client doesn't sign in here automatically: the user has logged out, or the data set had another name
+   * last time.
+   */
   readonly isLeft?: boolean;
 }
 
-/** A place with all that the server told of it; of one that a link named, only this. */
+/** A place, with all other fields that the server sent. One from a link has only these. */
 export interface StoredLocation {
   readonly hostCode: string;
   readonly name?: string;
@@ -34,27 +37,27 @@ export interface StoredLocation {
 
 export interface LocationDistance {
   readonly text: string;
-  /** 0 for the area that the map shows. */
+  /** 0 means the area that the map shows. */
   readonly value: number;
   readonly unit?: string;
 }
 
-/** Areas that the user has not been to yet; each opens its help page at the first visit. */
+/** Areas that the user has not visited yet. The first visit to each opens its help page. */
 export type UnexploredAreas = { readonly [area: string]: boolean };
 
 /**
- * What changes the figures that somebody gets, or tells of his or her data. It belongs to one person at
- * one data set, and the next one on this device begins without it.
+ * Settings that change the user's figures or are personal. They are stored per user and data set, and the
+ * next user of this device starts without them.
  */
 const ownChoices = {
   useGlobalFilters: unsaved(flag(true)),
   showGlobalFilterPrompt: unsaved(flag(true)),
   enableLocationService: unsaved(flag()),
-  /** The places that all dashboards are about. */
+  /** The places that apply to all dashboards. */
   selectedLocations: unsaved(json<readonly StoredLocation[]>()),
-  /** How far around the user places were searched last. */
+  /** The radius of the last search for places. */
   locationDistance: unsaved(json<LocationDistance>()),
-  /** What narrows the search for places: by key and dimension, the chosen members. */
+  /** The filters for the search for places: the chosen members, by key and dimension. */
   locationFilters: unsaved(
     json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
   ),
@@ -62,7 +65,7 @@ const ownChoices = {
 };
 const OWN = Object.keys(ownChoices) as (keyof typeof ownChoices)[];
 
-/** The person who uses this device, and what the client remembers for him or her. */
+/** What the client remembers about the user of this device. */
 export class User extends recordOf({
   serverSettings: json<{ readonly [key: string]: ServerSettingsEntry }>(),
   lockColumn: field((given): "on" | "auto" | "off" =>
@@ -75,14 +78,14 @@ export class User extends recordOf({
   userCredentialsStored: flag(),
   rememberMe: flag(),
   serverURL: text(),
-  /** The data set that was chosen last at each server. */
+  /** The data set that was last chosen at each server. */
   dataSets: json<MapOf<{ readonly serverIndex: number; readonly dataSetName: string }>>(),
   unexploredAreas: json<UnexploredAreas>(),
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),
   ...ownChoices,
-  /** The own choices of all who have been here, by the names of their visits. */
+  /** The `ownChoices` of all users of this device, by the names of their visits. */
   choices: field((given): MapOf<unknown> => (isObject(given) ? given : {})),
 }) {}
 
@@ -90,32 +93,34 @@ const TOLD = ["serverURL", "userName"] as const;
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
 const SHELF = "userInfoKey";
-/** Where the client stands. Each of its pages on this device may stand elsewhere. */
+/** The server, data set and user of this page. Other tabs may have others. */
 const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
 const PLACE_KEY = "place";
 
 /**
- * Keeps the one user record of this device. Nothing new is written before somebody saves, and then only
- * what has changed: other pages of the client, such as tabs of a browser, write the same record.
+ * Stores the user record of this device. It is only written by `save`, and only the changed fields, because
+ * other tabs write the same record.
  */
 export class UserStore {
   readonly user: User;
-  /** Earlier clients kept it in the record, for everybody to read; empty where none did. */
+  /**
+   * Older versions stored the password in the record, where anybody could read it. Empty if there is none.
+   */
   readonly olderPassword: string;
   readonly #shelf: Shelf;
   readonly #device: Device;
-  /** The record as it was when this page read or wrote it last. */
+  /** The record as this page last read or wrote it. */
   #known: JsonObject;
-  /** Whose choices are in force: nobody's, unless somebody is signed in. */
+  /** The name of the visit whose choices apply. Undefined if nobody is signed in. */
   #owner: string | undefined;
 
   constructor(device: Device) {
     this.#device = device;
     this.#shelf = new Shelf(device.texts, SHELF);
     const [kept] = this.#shelf.read();
-    // Earlier clients kept somebody's choices in the record itself, and not whose they were.
+    // Ignore choices that older versions stored in the record itself, because their owner is unknown.
     this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
-    // A page that is loaded anew stays where it was.
+    // After a reload, the page stays at its data set.
     const place = toObject(parseJson(device.pageTexts.getItem(PLACE_KEY) ?? ""));
     if (kept) this.user.merge(pick(place, PLACE));
     this.#known = kept ? { ...this.user.toSaved() } : {};
@@ -135,7 +140,7 @@ export class UserStore {
     }
   }
 
-  /** Where somebody was whose record has lost it: the server's address outlives cleared texts. */
+  /** Restores the server's address if the record has lost it. A second copy outlives cleared texts. */
   async recallServer(): Promise<void> {
     if (this.user.serverURL !== "") return;
     try {
@@ -148,14 +153,14 @@ export class UserStore {
     }
   }
 
-  /** Puts the choices of the visit with this name in force, or those of a newcomer. */
+  /** Applies the choices of the visit with this name, or the defaults for a new one. */
   changeOwner(owner: string | undefined): void {
     if (owner === this.#owner) return;
     this.#owner = owner;
     this.#takeChoices();
   }
 
-  /** The place of a data set has another name by now, and with it all visits there. */
+  /** Call when a data set has another key, which is a part of the names of its visits. */
   moveChoices(from: string, to: string): void {
     const { user } = this;
     const rename = (name: string) => name.replace(from, to);
@@ -177,19 +182,20 @@ export class UserStore {
     user.choices = { ...user.choices, [this.#owner]: own };
   }
 
-  /** Changes the record, and writes it. */
+  /** Changes the record and saves it. */
   keep(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
     this.user.merge(changes);
     return this.save();
   }
 
-  /** Writes the record. False where the device does not keep it. */
+  /** Returns false if the device can't store the record. */
   async save(): Promise<boolean> {
     this.#keepChoices();
     this.#tellChanges();
     try {
       const now = { ...this.user.toSaved() };
-      // Parts of it would name another place where a page beside this one has saved its own.
+      // If one of these fields has changed, write all of them: combined with those of another tab, they could
+      // name a wrong data set.
       if (PLACE.some((name) => now[name] !== this.#known[name])) this.stayHere();
       this.#device.pageTexts.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
       const [kept] = this.#shelf.read();
@@ -205,7 +211,7 @@ export class UserStore {
     return true;
   }
 
-  /** Writes the server's address to where it outlives cleared texts. */
+  /** Stores the server's address where it outlives cleared texts. */
   async #keepServer(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {
@@ -215,7 +221,7 @@ export class UserStore {
     }
   }
 
-  /** The record for support, which wants to know who was where, and when. */
+  /** The record for the log, which shows support who used which server. */
   describe(): JsonObject {
     return without(this.user.toSaved(), ["choices", "dataSets"]);
   }
@@ -225,14 +231,14 @@ export class UserStore {
     if (changed.length > 0) log.trace("User record updated", changed, this.describe());
   }
 
-  /** The next start leads to where this page stands, whatever others have saved meanwhile. */
+  /** Makes the next start open the data set of this page, whatever other tabs have saved. */
   stayHere(): void {
     this.#known = without(this.#known, PLACE);
   }
 
   /**
-   * Another page has saved what the user chose there. What changes figures stays as it is here: those
-   * on show were asked for with it.
+   * Takes over what another tab has saved. Choices that change figures stay, because the visible figures were
+   * loaded with them.
    */
   #takeOver(): void {
     const [kept] = this.#shelf.read();
@@ -243,7 +249,7 @@ export class UserStore {
   }
 }
 
-/** Takes over into a stored object what has changed between two others, entry by entry. */
+/** Applies the differences between two objects to a stored one, entry by entry. */
 function withChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
   const result: { [name: string]: unknown } = { ...stored };
   for (const name of Object.keys({ ...before, ...now })) {

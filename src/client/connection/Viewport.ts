@@ -3,10 +3,10 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 
 export type MainPage = "starting" | "login" | "home";
 
-/** Which of the client's main pages is in front. */
+/** Which of the client's main pages is shown. */
 export class Viewport {
   active: MainPage = "starting";
-  /** The client shows what is stored on the device and asks no server. */
+  /** The client uses only what is stored on the device, and sends no requests. */
   isOfflineMode = false;
   readonly events = new Events<{ login: []; offline: [] }>();
 
@@ -21,7 +21,6 @@ export class Viewport {
     this.events.fireEvent("login");
   }
 
-  /** Lets the user work with what is stored on the device. */
   goOffline(): void {
     this.isOfflineMode = true;
     this.events.fireEvent("offline");

@@ -8,25 +8,25 @@ import {
   readWord,
 } from "../../shared/core/readers.ts";
 
-/** One thing that can be done with widgets of a type, or a choice that it offers. */
+/** An action for widgets of a type, or one of its options. */
 interface MenuItem {
   readonly name: string;
   readonly display?: string;
-  /** By the mode of the widget, whether the choice is there. */
+  /** Whether the option is available, by the mode of the widget. */
   readonly visibility?: JsonObject;
   readonly options?: readonly MenuItem[];
 }
 
 export interface WidgetTypeConfig {
   readonly propertyMenu?: readonly MenuItem[];
-  /** What explore mode offers for them; "set" is whatever counts as true. */
+  /** What explore mode offers for these widgets. Any truthy value counts as available. */
   readonly toolkitSectionConfigs?: JsonObject;
   readonly toolkitSubsectionConfigs?: JsonObject;
-  /** How their grids can be turned. The form varies with the server's version. */
+  /** The ways to arrange their grids in rows and columns. The format depends on the server's version. */
   readonly availableGroupViews?: readonly JsonObject[];
 }
 
-/** What the server lets users do with widgets, by their type in lower case. */
+/** What users may do with widgets, by widget type in lower case. */
 export type WidgetTypeConfigs = { readonly [kind: string]: WidgetTypeConfig };
 
 const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
@@ -61,7 +61,7 @@ export function getWidgetTypeConfig(
   return Object.hasOwn(configs, kind) ? configs[kind] : undefined;
 }
 
-/** The menu items, or the options within them, that a path such as "actionMenu.exploreMode" names. */
+/** Finds menu items, or options within them, by a path such as "actionMenu.exploreMode". */
 export function queryWidgetTypeConfigForMenuItemByPath(
   configs: WidgetTypeConfigs,
   kind: string,
@@ -77,7 +77,7 @@ export function queryWidgetTypeConfigForMenuItemByPath(
   );
 }
 
-/** What a menu item offers while the widget is in this mode. */
+/** The options of a menu item that are available in this mode. */
 export function getPropertyMenuOptions(
   configs: WidgetTypeConfigs,
   kind: string,

@@ -5,8 +5,8 @@ import type { Features } from "./Features.ts";
 export type Scheme = "http:" | "https:";
 
 /**
- * The address of a server as requests use it: without blanks and end slash, with a scheme. One that
- * was given without has that of the client's own page, as https pages reach nothing by http.
+ * Normalises a server address: no spaces, no slash at the end, and a scheme. By default, that is the scheme
+ * of the client's own page, because https pages can't load anything by http.
  */
 export function applyBaseUrl(address: unknown, scheme: Scheme): string {
   if (typeof address !== "string") return "";
@@ -15,33 +15,30 @@ export function applyBaseUrl(address: unknown, scheme: Scheme): string {
   return `${scheme}//${trimmed}`;
 }
 
-/**
- * The address of a server as people mean it who type it, or copy it from a browser that shows the
- * server's own page.
- */
+/** Cleans up a server address that was typed, or copied from a browser that shows the server's own page. */
 export function readAddress(typed: string): string {
   return (
     withoutUnseen(typed)
       .replace(/\s/g, "")
-      // Of a mail, the signs around it may come along.
+      // Mail programs put these characters around an address.
       .replace(/^<|[>.]+$/g, "")
       .replaceAll("\\", "/")
       .replace(/^(https?)(?::\/*|\/{2,})/i, "$1://")
       .replace(/^\/+/, "")
       .replace(/\/viewer(?:\/*[?#].*|\.aspx\/*(?:[?#].*)?)$/i, "")
-      // The server itself may stand in a folder of that name.
+      // Only below another folder, because the server itself may lie in a folder of this name.
       .replace(/(?<=[^/]\/[^/]+)\/viewer\/+$/i, "")
       .replace(/[?#].*/, "")
       .replace(/(?<!:)\/{2,}/g, "/")
   );
 }
 
-/** An address that the server names: absolute as it is, else below the server's own. */
+/** Relative addresses start at the server's own. */
 export function addressBelow(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
 }
 
-/** The server's own page for browsers, about what the query names. */
+/** The address of the server's own web page for this query. */
 export function viewerAddress(baseUrl: string, query: string, features: Features): string {
   const page = features.hasFeature("supports-non-aspx-extension") ? "viewer" : "viewer.aspx";
   return `${baseUrl}/${page}?${query}`;
@@ -51,7 +48,10 @@ export function schemeOf(address: string): Scheme {
   return address.toLowerCase().startsWith("https:") ? "https:" : "http:";
 }
 
-/** Undefined for what is no address of a server: all others would have the same origin, "null". */
+/**
+ * Returns undefined for anything but a server's address. Otherwise, all of these would have the same origin,
+ * "null".
+ */
 export function originOf(address: string): string | undefined {
   const origin = toUrl(address)?.origin;
   return origin === "null" ? undefined : origin;

@@ -1,6 +1,6 @@
 import { parseJson } from "../../shared/core/json.ts";
 
-/** Reads an event stream of JSON, however the line has cut it into parts. What is none is left out. */
+/** Reads the JSON messages of an event stream, whose parts may end anywhere. Skips invalid ones. */
 export async function* readEvents(parts: AsyncIterable<string>): AsyncGenerator<unknown, void> {
   let rest = "";
   for await (const part of parts) {

@@ -14,7 +14,7 @@ function openRegion({ interaction }: Started["dashboard"]) {
 }
 
 interface Slip {
-  /** What the server hears of it. */
+  /** The request that the server gets. */
   readonly operation: string;
   begin?(given: Started): unknown;
   act(given: Started): unknown;
@@ -52,7 +52,7 @@ const SLIPS: Readonly<Record<string, Slip>> = {
   },
 };
 
-/** What somebody finds at the server who signs in afterwards. */
+/** What the server has stored, as the next sign-in shows it. */
 async function readKept({ server }: Started) {
   const { app } = await startClient({ server });
   await app.filters.global.load();
@@ -82,7 +82,7 @@ test.each(
   await settle();
   app.mask.cancel?.();
   await done;
-  // Its user may go on at once.
+  // The user may go on at once.
   app.routes.go("home");
   await settle();
   expect(await readKept(started)).toEqual(before);

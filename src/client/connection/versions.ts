@@ -5,7 +5,7 @@ interface Version {
   readonly version: string | number;
 }
 
-/** The versions of the client and its server that support asks for, as far as they are known. */
+/** The known versions of the client and the server, which support asks for. */
 export function versionsOf({ device, session, texts }: Entrance): readonly Version[] {
   const { apiVersion, engineVersion } = session.versions;
   const versions = [

@@ -1,10 +1,10 @@
 import type { Connection, RequestFields, RequestOptions } from "./Connection.ts";
 import { type HttpRequest, REQUEST_TIMEOUT_MS } from "./HttpClient.ts";
 
-/** A file gets through on lines as slow as this. Nobody can see how far it has come. */
+/** Uploads may be as slow as this. A fixed timeout would end them, because their progress is unknown. */
 const SLOWEST_BYTES_PER_MS = 4;
 
-/** A question as it goes over the line: in a form, as JSON, or all in the address. */
+/** Builds the HTTP request. The fields go into a form or the query string, and `json` into the body. */
 export function writeRequest(
   connection: Pick<Connection, "baseUrl" | "headers">,
   fields: RequestFields,

@@ -3,7 +3,9 @@ import { AnswerOrder } from "./AnswerOrder.ts";
 
 const [ONE, OTHER] = [1, 2];
 
-/** What comes of three questions about a widget, of which the last answer to come is judged. */
+/**
+ * Three requests are sent. Then one of these things happens, before the answer to the second request arrives.
+ */
 test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ["in their order", (order) => order.take(ONE, 2, "figures"), "current"],
   ["after a later one", (order) => order.take(ONE, 3, "figures"), "old"],

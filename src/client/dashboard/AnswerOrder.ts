@@ -1,6 +1,6 @@
 import type { News } from "../widgets/news.ts";
 
-/** A change that the server did not take. What was asked meanwhile told of it all the same. */
+/** A change that the server has refused. All requests from `first` to `last` sent it. */
 interface Refused {
   readonly first: number;
   readonly last: number;
@@ -9,66 +9,74 @@ interface Refused {
 }
 
 /**
- * What is to be done with an answer about a widget: all that it tells is known ("old"), or is over and
- * must be asked for again ("outdated"), or it counts.
+ * What to do with an answer about a widget: ignore it ("old"), load the widget again ("outdated"), or apply
+ * it ("current").
  */
 type Verdict = "old" | "outdated" | "current";
 
 /**
- * Tells which answers still count. Questions about the open dashboard are counted as they are asked;
- * answers come in any order, or never.
+ * Decides which answers about the open dashboard still count. Requests are numbered in the order in which
+ * they are sent, and their answers may arrive in any order, or never.
  */
 export class AnswerOrder {
   #asked = 0;
-  /** The newest question that changed something. */
+  /** The newest request that changed something. */
   #changed = 0;
-  /** The newest question that was answered. */
+  /** The newest request that was answered. */
   #heard = 0;
-  /** For each widget, the newest question that has brought it. Those from the start have none. */
+  /** For each widget, the request that loaded its figures. Missing if they came when the dashboard opened. */
   readonly #brought = new Map<number, number>();
-  /** Figures that were asked for before this question are out of date. */
+  /** Figures that were requested before this request are outdated. */
   #freshFrom = 0;
-  /** The same for single widgets. */
+  /** Like `#freshFrom`, but for single widgets. */
   readonly #freshFromIn = new Map<number, number>();
   #refused: readonly Refused[] = [];
-  /** What the last question that was answered had told. */
+  /** The steps and filters that the last answered request sent. */
   #known: string | undefined;
-  /** A lost answer may have told which widgets are out of date: from here on, nothing was missed. */
   #trustedFrom = 0;
 
-  /** The newest question. */
+  /** The number of the newest request. */
   get asked(): number {
     return this.#asked;
   }
 
-  /** Counts one more question. */
+  /** Call when a request is sent. Returns its number. */
   ask(): number {
     this.#asked += 1;
     return this.#asked;
   }
 
-  /** The next question changes something. Gives its number. */
+  /** Call right before a request that changes something. Returns the number that it will get. */
   change(): number {
     this.#changed = this.#asked + 1;
     return this.#changed;
   }
 
-  /** The server knows that much by now, and has told what follows from it. */
+  /**
+   * Call when a request with these steps and filters was answered. The answer also said which widgets they
+   * have changed.
+   */
   know(told: string): void {
     this.#known = told;
   }
 
-  /** The answer to a question that told this was lost on its way. */
+  /**
+   * Call when the answer to a request with these steps and filters was lost. It may have said which widgets
+   * are outdated.
+   */
   lose(told: string): void {
     if (told !== this.#known) this.#trustedFrom = this.#asked + 1;
   }
 
-  /** The server has heard this already, and will not say what follows from it when it is asked next. */
+  /**
+   * Call when the server got these steps and filters while the dashboard was reopened. The server's next
+   * answer won't say which widgets they have changed.
+   */
   overhear(told: string): void {
     if (told !== this.#known) this.#trustedFrom = this.#asked;
   }
 
-  /** Takes note of an answer. False if a later question was answered before. */
+  /** Records an answer. Returns false if a later request was answered before. */
   hear(question: number): boolean {
     if (question < this.#heard) return false;
     this.#heard = question;
@@ -76,13 +84,15 @@ export class AnswerOrder {
   }
 
   /**
-   * Judges what the answer to this question tells of a widget. One that only brings more rows has no
-   * place among figures that are over, nor among those on their way, which know nothing of them.
+   * Decides what to do with the part of an answer that describes a widget. If this part only contains more
+   * rows for outdated figures, the widget must be loaded again. Figures that are already loading lack these
+   * rows, so they count as outdated, too.
    */
   take(widgetId: number, question: number, news: News): Verdict {
     const before = this.#broughtBy(widgetId);
     if (question < before) return "old";
-    // It is said of all widgets that nobody has asked for (strict: `callOthersUnloaded`).
+    // Servers call all widgets outdated that were not requested (strict: `callOthersUnloaded`). This only
+    // means something after a change.
     if (news === "outdated" && before >= this.#changed) return "old";
     if (news === "figures" || news === "outdated") this.#brought.set(widgetId, question);
     else if (news === "rows" && this.#isOver(widgetId, before)) {
@@ -91,34 +101,43 @@ export class AnswerOrder {
     return this.#isOver(widgetId, question) ? "outdated" : "current";
   }
 
-  /** The answer to this question tells how the widget is, and none to a later one has told more. */
+  /** Whether the answer to this request contains the current state of the widget. */
   isNews(widgetId: number, question: number): boolean {
     return question >= this.#broughtBy(widgetId) && !this.#isOver(widgetId, question);
   }
 
-  /** A change was refused of which all questions since `first` told. Without a widget, it was one of all. */
+  /**
+   * Call when the server has refused a change that all requests since `first` have sent. Without a widget,
+   * the whole dashboard was changed.
+   */
   refuse(first: number, widgetId: number | undefined): void {
     this.#refused = [...this.#refused, { first, last: this.#asked, widgetId }];
   }
 
-  /** What the widget shows tells of a change that was refused. */
+  /** Whether the widget shows figures to which a refused change was applied. */
   showsRefused(widgetId: number): boolean {
     return this.#isRefused(widgetId, this.#broughtBy(widgetId));
   }
 
-  /** With this question, all figures have changed. False if that was known. */
+  /**
+   * Marks all figures that were requested before this request as outdated. Returns false if they already
+   * were.
+   */
   renewFrom(question: number): boolean {
     if (question <= this.#freshFrom) return false;
     this.#freshFrom = question;
     return true;
   }
 
-  /** The first question after the last lost answer that had something to tell. */
+  /**
+   * Figures that were requested before this request may be outdated. The answer that would have said so was
+   * lost.
+   */
   get trustedFrom(): number {
     return this.#trustedFrom;
   }
 
-  /** The figures of the widget have changed since it came. */
+  /** Whether the figures have changed since the widget was loaded. */
   isOld(widgetId: number): boolean {
     return this.#broughtBy(widgetId) < this.#freshFrom;
   }
@@ -127,7 +146,7 @@ export class AnswerOrder {
     return this.#brought.get(widgetId) ?? 0;
   }
 
-  /** The answer to this question tells of the widget as it is no more. */
+  /** Whether the answer to this request is outdated for the widget. */
   #isOver(widgetId: number, question: number): boolean {
     const freshFrom = Math.max(this.#freshFrom, this.#freshFromIn.get(widgetId) ?? 0);
     return question < freshFrom || this.#isRefused(widgetId, question);

@@ -18,14 +18,14 @@ import { fieldsToBegin, fieldsToReturn, type Spawn, sourceOf } from "./openingFi
 import { type DashboardToOpen, fieldsToName, previewedLayout } from "./references.ts";
 import { beginBy, beginTrail, retrace } from "./trail.ts";
 
-/** One dashboard on its way to the page, from the question to the server's answer. */
+/** Opens one dashboard, from the request to the object that the page shows. */
 export class Arrival {
   readonly #app: App;
   readonly #wanted: DashboardToOpen;
-  /** How its user left it; empty for who opens it. */
+  /** The state in which the user left the dashboard. Empty if they are not returning to it. */
   before: DashboardState;
   readonly spawn: Spawn | undefined;
-  /** The server had forgotten the handle, and has given another one. */
+  /** Whether the server had forgotten the handle and has created a new one. */
   #isMadeAnew = false;
 
   constructor(app: App, wanted: DashboardToOpen, before: DashboardState, spawn: Spawn | undefined) {
@@ -35,19 +35,20 @@ export class Arrival {
     this.spawn = spawn;
   }
 
-  /** Gives nothing when the user turns away from the question that may come first. */
+  /** Returns undefined if the user was asked whether to apply the locked filters, and has cancelled. */
   async ask(): Promise<Answer<DashboardResponse> | undefined> {
     const { spawn } = this;
     const wanted = this.#wanted;
     const { connection, pages } = this.#app;
     const options = pages.expect();
-    // What the user returns to is filtered already.
+    // The user returns to the dashboard, which already has its filters.
     if (this.before.dbParams) {
       const failure = await this.#renewHandle(options);
       if (failure) return failure;
       const fields = {
         ...fieldsToReturn(this.#app, wanted, this.before),
-        // Servers may find nothing by a handle alone. Under a new one, an id can't lead elsewhere.
+        // Some servers need the id as well as the handle. It is safe to add, because the server knows the new
+        // handle.
         ...(this.#isMadeAnew && fieldsToName(wanted)),
       };
       return readDashboard(await this.#insist(fields, options), fields);
@@ -66,7 +67,10 @@ export class Arrival {
     return readDashboard(await asked);
   }
 
-  /** A host that fails once, as while its server is replaced, is no reason to stand before a closed door. */
+  /**
+   * Repeats the request once if the server is overloaded or restarting. Otherwise, the user would see an
+   * error.
+   */
   async #insist(fields: RequestFields, options: RequestOptions): Promise<Answer<unknown>> {
     const { connection } = this.#app;
     const answer = await connection.requestData(fields, options);
@@ -74,8 +78,8 @@ export class Arrival {
   }
 
   /**
-   * Has the server go again to what existed under a handle alone that is gone: to something explored, or to
-   * changes that no later question repeats.
+   * Restores what existed only under a lost handle: an explored dashboard, or changes that the server has
+   * stored and no later request contains.
    */
   async #renewHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { before, spawn } = this;
@@ -89,47 +93,52 @@ export class Arrival {
       this.#app,
       trail,
       {
-        // What its user has chosen since then comes with the next question.
+        // These are the filters with which the user began to explore. The next request sends the current
+        // ones.
         choices: spawn ? (selectionsOf(spawn, features) ?? selectionFields([], features)) : choices,
         looks: before.widgetState,
         places: locations.applied,
       },
       (fields) => this.#insist(fields, options),
     );
-    // Without the changes, there is still the dashboard.
+    // If the server refuses the changes, the dashboard still opens without them.
     if (!found.ok) return spawn || !isRefusal(found) ? found : undefined;
     this.before = { ...before, sid: found.sid, trail };
     this.#isMadeAnew = true;
     return undefined;
   }
 
-  /** What to try next. */
+  /** The state for the next attempt, after the server has refused this one. */
   get withoutHandle(): DashboardState {
     const state = withoutHandle(this.before);
     if (!this.#isMadeAnew) return state;
-    // It was refused under another handle, too. What was explored begins as its address says.
+    // The server has also refused the new handle. So drop the changes that only it had stored. For an
+    // explored dashboard, drop everything that is not in its address.
     return this.spawn ? {} : { ...state, trail: [] };
   }
 
-  /** Why the server's answer is no dashboard that one could show. */
+  /**
+   * Returns why the answer can't be shown, or undefined if it can. The text is empty if there is nothing to
+   * tell the user.
+   */
   refusalIn(answer: Answer<DashboardResponse>): string | undefined {
     if (!answer.ok) return answer.message;
     const { before, spawn } = this;
     const response = answer.data ?? {};
-    // Who comes back goes on with what is there, as after any change.
+    // When the user returns to a dashboard, an error message beside its widgets is only a remark.
     const refusal = before.dbParams ? refusalIn(response) : response.errorMessage;
     if (refusal) return refusal;
-    // It is asked for once more, without the steps that it had been saved with.
+    // With an empty text, the dashboard is requested again, without its handle and without the saved steps.
     if (repeatsSaved(before, response)) return "";
     const isFound = isExplored(response, this.#app.features);
     const wasExplored = spawn !== undefined || before.saved?.copy?.isExplored === true;
-    // Without the handle, the server only finds the dashboard from which the explored one was made.
+    // The server has forgotten the handle, and has returned the original instead of the explored dashboard.
     if (wasExplored && before.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
   }
 
-  /** Nothing for an answer that is too odd to be shown. */
+  /** Returns undefined if the answer can't be read. */
   make(response: DashboardResponse): Dashboard | undefined {
     const { before, spawn } = this;
     const wanted = this.#wanted;
@@ -139,7 +148,8 @@ export class Arrival {
         names: { ...fieldsToName(wanted), ...(wanted.id && { id: response.id ?? wanted.id }) },
         parameters: spawn?.parameters ?? [],
         selections: selectionsOf(spawn, this.#app.features),
-        // Another handle knows nothing of what was done under this one.
+        // The trail lists changes that the server has stored under the old handle. With another handle, they
+        // are lost.
         trail:
           (response.sid === before.sid && before.trail) || beginTrail(this.#app, wanted, spawn),
         inFront: before.widgetState ? undefined : wanted.showWidget,
@@ -153,7 +163,10 @@ export class Arrival {
   }
 }
 
-/** Under another handle the server has begun with what was saved, and has done all of it once more. */
+/**
+ * Whether the answer contains the saved steps twice. The server has created a new handle for the saved
+ * dashboard, which already has these steps, and has applied them again.
+ */
 function repeatsSaved({ saved, sid }: DashboardState, response: DashboardResponse): boolean {
   return saved !== undefined && !saved.copy && sid !== undefined && response.sid !== sid;
 }

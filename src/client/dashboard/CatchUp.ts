@@ -5,18 +5,21 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { Updates } from "./Updates.ts";
 import type { WidgetLoads } from "./WidgetLoads.ts";
 
-/** What has failed gets another try this often, though nobody asks for it. */
+/** The shortest time between two automatic updates. They also load failed widgets again. */
 const RETRY_MS = 600_000;
 
-/** Brings an open dashboard what it has missed without a line or a session, or over night. */
+/** Updates an open dashboard after a lost connection, a lost session or a night. */
 export class CatchUp {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
   readonly #loads: WidgetLoads;
-  /** When it last did so unasked, by the clock that goes on while a laptop sleeps. */
+  /**
+   * The time of the last automatic update. From `Date`, because `performance.now()` stops while a laptop
+   * sleeps.
+   */
   #triedAt = Date.now();
-  /** Nobody has seen yet what there is to bring. */
+  /** Whether an update was postponed until the user returns to the client. */
   #isWaiting = false;
 
   constructor(app: App, dashboard: Dashboard, updates: Updates, loads: WidgetLoads) {
@@ -30,40 +33,46 @@ export class CatchUp {
     const { device, entrance } = this.#app;
     const { closed } = this.#dashboard;
     device.life.on("resume", () => void this.#comeBack(), closed);
-    // Nobody comes back to a tablet that stands on a counter and never sleeps.
+    // A tablet on a shop counter may never sleep, so "resume" never fires there. This event follows each
+    // successful check of the session.
     entrance.guard.events.on("alive", this.#followDay, closed);
   }
 
   readonly #followDay = (): void => {
-    // Each client keeps its own rhythm: in the morning, not all are to come at once.
-    // The clock may have been set back since.
+    // Each client has its own interval. Otherwise, all would send their requests at the same time in the
+    // morning. The difference is negative if the clock was set back.
     if (Math.abs(Date.now() - this.#triedAt) < RETRY_MS) return;
     this.#triedAt = Date.now();
-    // Servers work through the night, and some have not done by the morning.
+    // At night, servers are still loading the new figures. If one hasn't finished in the morning, the next
+    // update tries again.
     if (!isNight()) void this.catchUp();
   };
 
-  /** Who left the client open over night takes what it shows for the figures of the new day. */
+  /**
+   * Call when the user returns to the client. After a night, they would mistake the old figures for those of
+   * the new day.
+   */
   async #comeBack(): Promise<void> {
     const { entrance, session } = this.#app;
-    // What failed when it was looked at last may well arrive now.
+    // Widgets that have failed to load may load now.
     if (!this.#isWaiting && !this.#updates.isOfAnotherDay) return this.#loads.retry();
     await entrance.guard.check();
-    // Without a line, old figures are better than none.
+    // Without a connection, old figures are better than none.
     if (session.isLoggedIn) await this.catchUp();
   }
 
-  /** The session or the line is back: what failed without it may arrive now. */
+  /** Call when the session or the connection is back. Loads the widgets that have failed or are outdated. */
   async catchUp(): Promise<void> {
     const { handle, isOffline } = this.#dashboard;
-    // A copy has all that there is to it, of whatever day.
+    // A copy on the device never gets newer figures.
     if (isOffline) return;
-    // Signed in again for alerts: no server has to work out figures that nobody sees.
+    // In the background, the client signs in only to check for alerts. Don't load figures that the user can't
+    // see.
     this.#isWaiting = this.#app.entrance.sleep.isSuspended;
     if (this.#isWaiting) return;
     this.#loads.forgetFailures();
-    // What was asked before the line was lost has just been answered or given up, and whoever has asked hears
-    // so first. What fails only now would fail again, and may keep the server busy for minutes.
+    // When the connection is back, earlier requests end. Wait until their callers have handled this. Widgets
+    // that fail at this point are not loaded again, because they may keep the server busy for minutes.
     await new Promise((resolve) => setTimeout(resolve));
     const failure = await handle.bringBack();
     if (!failure || isFromServer(failure)) this.#updates.outdateOverNight();
@@ -72,12 +81,12 @@ export class CatchUp {
   }
 }
 
-/** By this status, networks as in hotels and trains say that they want a sign-in first. */
+/** The networks of hotels and trains answer with this status until the user signs in to them. */
 const NETWORK_SIGN_IN = 511;
 
 /**
- * One that fails, or no longer gives the dashboard to its user, has no figures of this day: the widgets
- * say so. Old ones stay where there is no line, also if the page of a network answers in its place.
+ * Whether the server itself has failed, or refuses the dashboard. Its widgets then show an error instead of
+ * old figures. The old figures stay if there is no connection, or if the page of a network has answered.
  */
 function isFromServer({ data, reason, status }: Failure): boolean {
   if (reason !== "server" || status === NETWORK_SIGN_IN) return false;

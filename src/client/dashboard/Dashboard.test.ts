@@ -47,7 +47,7 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
 });
 
-/** Somebody goes through slow widgets: four are on their way, and the one on show waits. */
+/** The user pages through slow widgets. Four are loading, and the visible one waits. */
 async function goThroughSlowWidgets() {
   const ids = [1, 2, 3, 4, 5, 6, 7, 8];
   const { open, prepare, server, updates, ...started } = await startDashboards();
@@ -245,7 +245,7 @@ test.each([
   const accepted = sales.update(widget, { downLevel: { hostCode: "R-2" } });
   expect(await Promise.all([refused, accepted])).toEqual([false, true]);
   await sales.update(widget);
-  // The figures of the second answer held the refused step, so they are fetched anew.
+  // The answer to the second step also contained the refused one, so the widget is loaded again.
   expect(updates().map(stepsOf)).toEqual([["R-1"], ["R-1", "R-2"], ["R-2"], ["R-2"]]);
 });
 
@@ -297,7 +297,7 @@ test.each([0, 504])(
     const drill = () => sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "S-1" } });
     server.fail("dashboard/update", { status });
     expect(await drill()).toBe(false);
-    // The first answer has told what became of the other widget.
+    // The server describes the other widget only once, and that answer was lost.
     prepare("update", { sid: "s1", widgets: [chart(1)] });
     prepare("update", { sid: "s1", widgets: [chart(4, { title: "Followed" })] });
     await drill();
@@ -464,7 +464,7 @@ test.each([undefined, { contains: [{ widgetIds: [3, 99] }] }])(
     const { open } = await startDashboards();
     const layout = { layoutType: "dl", ...(layoutStructure && { layoutStructure }) };
     const explored = await open(freeGrid({ isExploreView: true, layout }));
-    // Tabs have no place there, but what stands in them does.
+    // The tab widget itself is left out, but the widgets in its tabs are there.
     expect(explored.layout.widgets.map(({ id }) => id)).toEqual([1, 3, 4, 5]);
   },
 );
@@ -681,7 +681,8 @@ test("a row that is opened in a grid from before a filter brings the whole grid 
   const content = grids.contentOf(grid, GridContent);
   const rows = () => content.gridData.records;
   const before = rows();
-  // The answer tells of another widget alone. One question for the rest is refused, then one for each.
+  // The answer contains only another widget. Then the request for all others fails, and so does the request
+  // for each of them.
   const widgets = [{ id: grids.widgets[0]?.id, isLoaded: true }];
   server.fail("dashboard/update", { status: 200, body: { sid: grids.sid, widgets } });
   server.fail("dashboard/update", { times: grids.layout.visibleWidgets.length });

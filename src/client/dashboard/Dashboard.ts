@@ -79,23 +79,29 @@ export class Dashboard implements LayoutHost {
   readonly #written = new WrittenSelections();
   readonly #contents = new ContentStates(this);
   readonly #copy: CopySession | undefined;
-  /** It was opened for the widget that fills the page: back leads to where that was asked for. */
+  /**
+   * Whether the dashboard was opened with a widget that fills the page, and still shows it. The back button
+   * then leaves the dashboard instead of showing the other widgets.
+   */
   #hasBegunFilled: boolean;
   readonly events = new Events<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
   readonly entry: HistoryEntry;
-  /** The one door to the server for all that is asked about the open dashboard. */
+  /** Sends all requests about the dashboard, and replaces its handle if the server has forgotten it. */
   readonly handle: HandleGuard;
   readonly editor: LayoutEditor;
-  /** By which the server has found it. All requests name it so. */
+  /** The fields that identify the dashboard in all requests. */
   names: RequestFields;
   description: DashboardDescription;
-  /** What of it was saved since the server gave the handle. */
+  /** What was saved since the server created the handle. Undefined if nothing was. */
   saved: SavedState | undefined;
   layout: Layout;
   readonly widgetAlert: JsonObject | undefined;
-  /** What the handle stands for, also after a copy was saved under another id. */
+  /**
+   * The id of the dashboard for which the handle stands. If the user has saved a copy, `description.id` is
+   * that of the copy.
+   */
   openedId: string | undefined;
   /** The server's handle of the open dashboard. */
   sid: string | undefined;
@@ -103,7 +109,7 @@ export class Dashboard implements LayoutHost {
   parameters: WidgetParameters;
   widgets: readonly Widget[];
   filters: readonly Filter[];
-  /** Somebody has typed it to save the dashboard under, and has not done that yet. */
+  /** The name typed in the "Save As" panel, until the dashboard is saved. */
   newName: string | undefined;
   scrollTop: number;
   readonly gridPlaces: NonNullable<WidgetHost["gridPlaces"]>;
@@ -187,7 +193,7 @@ export class Dashboard implements LayoutHost {
     return this.description.preferences ?? {};
   }
 
-  /** Nobody has saved it yet: the server knows it by its handle alone. */
+  /** Whether the dashboard was never saved. The server then knows it only by its handle. */
   get isNew(): boolean {
     return this.description.id === NEW_DASHBOARD_ID;
   }
@@ -228,17 +234,20 @@ export class Dashboard implements LayoutHost {
     return this.description.name || (this.isExplored ? this.texts.EXPLORE : "");
   }
 
-  /** The places that it is about. Those of a copy are from the day on which it was saved. */
+  /**
+   * The places to which the figures are limited. A copy on the device has those that were selected when it
+   * was saved.
+   */
   get places(): readonly StoredLocation[] {
     const { locations } = this.#app;
     return this.#copy ? (this.description.locationSelections ?? []) : locations.onDashboards;
   }
 
-  /** Whose figures show and of what time, for the line under the title. */
+  /** The selected places and filters, for the line under the title. */
   get filterSummary(): string {
     const places = this.#app.locations.summarize(this.places);
-    // A narrow phone cuts the line off. Whom its figures are about, each widget tells in its path, but
-    // no chart tells its dates or its prices.
+    // Dates and prices come first, because narrow phones cut the line off. Each widget shows its members in
+    // its path, but no chart shows its dates or prices.
     const isFirst = ({ isOfDates, isOfPrices }: Filter) => isOfDates || isOfPrices;
     const filters = this.filters.toSorted(
       (one, other) => Number(isFirst(other)) - Number(isFirst(one)),
@@ -248,17 +257,18 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The line under the title. Of a copy it tells first how old the figures are, and whose: several companies
-   * may have the same dashboards, and a sync by somebody with other rights brings other figures.
+   * The line under the title. For a copy on the device, it starts with the time of the figures, their data
+   * set and their user. Several companies may have the same dashboards, and users with other rights get other
+   * figures.
    */
   get detail(): string {
     const { elsewhere = "", savedAt, savedFor = "" } = this.#copy ?? {};
-    // On a narrow phone there is room for the first part alone.
+    // The time comes first, because narrow phones have no room for the rest.
     const age = savedAt ? [formatMoment(savedAt), elsewhere, savedFor, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
-  /** What back does before it leaves the dashboard. */
+  /** What the back button does first. Undefined if it just leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
     const { canMaximize, filling, restore } = this.layout;
     const canRestore = canMaximize && filling.length > 0 && !this.#hasBegunFilled;
@@ -266,12 +276,12 @@ export class Dashboard implements LayoutHost {
     return wayBack ?? (canRestore ? restore : this.isUnfinished ? this.#leave : undefined);
   }
 
-  /** Something that its user has begun would be lost with it. */
+  /** Whether leaving the dashboard would lose something that the user has begun. */
   get isUnfinished(): boolean {
     return this.editor.isUnfinished || this.interaction.knowledge.unfinished !== undefined;
   }
 
-  /** Says where that is, as the panel in which it was begun may be closed by now. */
+  /** Says where the unfinished work is, because the user may have closed the panel that contains it. */
   get unfinishedPlaces(): string {
     const { CHANGE_LAYOUT, IDS_ADM_FEATURE_KNOWLEDGE_MANAGER } = this.texts;
     const { unfinished } = this.interaction.knowledge;
@@ -282,7 +292,7 @@ export class Dashboard implements LayoutHost {
     ].join(", ");
   }
 
-  /** The user wants to leave it, and to lose what is unfinished. */
+  /** Discards unfinished work. Call when the user has agreed to lose it. */
   giveUp(): void {
     this.interaction.knowledge.giveUp();
     if (this.editor.isUnfinished) this.editor.giveUp();
@@ -292,7 +302,7 @@ export class Dashboard implements LayoutHost {
     return describeStates(this.layout, this.parameters);
   }
 
-  /** Begins to work, now that it is the dashboard on show. */
+  /** Call when this dashboard is shown on the page. */
   begin(): void {
     this.#updates.begin();
     this.entry.begin();
@@ -306,14 +316,17 @@ export class Dashboard implements LayoutHost {
     this.#closing.abort();
   }
 
-  /** Lays the same widgets out anew, as they look now or did before. */
+  /** Arranges the same widgets in another layout. By default, they look as before. */
   layOut(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
     this.layout = this.#arrange(states);
     this.#onViewChanged();
   }
 
-  /** The server has kept the dashboard as it is now, under other names or in its own place. */
+  /**
+   * Call when the server has saved the dashboard as it is now. The names are those of the saved dashboard,
+   * which may be a copy.
+   */
   takeSaved(names: Names): void {
     const { id } = names;
     if (id !== undefined) {
@@ -324,18 +337,19 @@ export class Dashboard implements LayoutHost {
     this.rename(names);
   }
 
-  /** It was saved under an id of its own. The handle still stands for what was opened. */
+  /** Whether the dashboard was saved as a copy, with another id. The handle still stands for the original. */
   get isCopy(): boolean {
     return this.description.id !== this.openedId;
   }
 
-  /** The server knows the same dashboard under another name. */
+  /** Call when the dashboard has another name or path at the server. */
   rename(names: Names): void {
     const told = Object.entries(names).filter(([, name]) => name !== undefined);
     const given = Object.fromEntries(told);
     this.description = { ...this.description, ...given };
     const { saved } = this;
-    // Its handle brings back what was opened, under the names of that.
+    // After a reload, the server finds the dashboard by its handle, and returns the names of the original. So
+    // store those of the copy.
     if (saved?.copy) {
       const names = { ...saved.copy.names, ...given };
       this.saved = { ...saved, copy: { ...saved.copy, names } };
@@ -343,7 +357,10 @@ export class Dashboard implements LayoutHost {
     this.remember();
   }
 
-  /** Another handle stands for what was saved last, which has the steps that were saved, or else for the same. */
+  /**
+   * Call when the server has created a new handle. If `saved` is given, the handle stands for the saved
+   * dashboard, which already contains the saved steps. Otherwise, it stands for the same dashboard as before.
+   */
   goOnUnder(sid: string | undefined, saved: SavedState | undefined): void {
     const { id } = this.description;
     this.sid = sid;
@@ -357,35 +374,38 @@ export class Dashboard implements LayoutHost {
     this.remember();
   }
 
-  /** No later request tells what was done so far. */
+  /** Later requests no longer send the user's steps so far. */
   forgetSteps(): void {
     this.parameters = this.#makeParameters([]);
     this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
   }
 
-  /** Completes a request with all that the server must know of this dashboard, but for its names. */
+  /** Adds everything to a request that the server must know about this dashboard, except for its ids. */
   complete(fields: RequestFields): RequestFields {
     return completeFields(this.#app, this, fields);
   }
 
-  /** A change of its chart may have given the widget another type, and so another record. */
+  /**
+   * Returns the current object of a widget. If a change has given the widget another type, its object was
+   * replaced.
+   */
   presentOf(widget: Widget): Widget {
     return this.widgets.find(({ id }) => id === widget.id) ?? widget;
   }
 
-  /** Without a widget, the change is one of the whole dashboard. */
+  /** Without a widget, changes the whole dashboard. */
   update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
     return applyUpdate(this.#app, this, this.#updates, widget, update);
   }
 
-  /** Asks under the present steps and filters, and takes over all that the answer holds. */
+  /** Sends a request with the current steps and filters, and applies the whole answer to the dashboard. */
   refresh(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
     return this.#updates.ask(...question);
   }
 
   /**
-   * Only asks: what could be changed about a widget, what a change would lead to. Nothing here changes
-   * by the answer. One that says what is wrong is a failure, whatever its status.
+   * Requests information about the widgets, for example for a dialog. The answer doesn't change the
+   * dashboard. If it contains an error message, it counts as a failure, whatever its status.
    */
   async ask<Data = JsonObject>(
     fields: RequestFields,
@@ -405,23 +425,27 @@ export class Dashboard implements LayoutHost {
     return message === "" ? answer : toRefusal(message, answer.data);
   }
 
-  /** Has the server keep the dashboard as it is now: under another name, or for other people. */
+  /** Saves or shares the dashboard as it is now. */
   keep<Data>(
     fields: RequestFields,
     options: Pick<RequestOptions, "isFinal"> = {},
   ): Promise<Answer<Data>> {
     const { closed: signal } = this;
     const asked = { resource: "dashboard", ...fields };
-    // Under a handle that it has forgotten, a server would refuse this each time.
+    // A server that has forgotten the handle would refuse this request each time. So check the handle after
+    // the first refusal.
     return this.handle.send(asked, { ...options, signal }, true);
   }
 
-  /** An answer may still come that knows nothing of what the user does now. */
+  /** Whether a request is running whose answer could revert what the user changes now. */
   isWaiting(): boolean {
     return this.#updates.isWaiting;
   }
 
-  /** Its figures were worked out before this day, or in the night before its morning. */
+  /**
+   * Whether the figures are from an earlier day, or from last night, when the server was still working on
+   * them.
+   */
   get isOfAnotherDay(): boolean {
     return this.#updates.isOfAnotherDay;
   }
@@ -433,7 +457,7 @@ export class Dashboard implements LayoutHost {
     return findWhole(this.#app, this, filters, widget);
   }
 
-  /** An answer about one widget, with the members of its filters as the client names them. */
+  /** Prepares the answer about a widget: decodes the host codes of the members in its filters. */
   decode(answer: WidgetAnswer): JsonObject {
     const steps = this.parameters.getWidgetParameter(answer.id, "downLevels");
     return decodeFilters(answer, steps, this.filters);
@@ -441,12 +465,12 @@ export class Dashboard implements LayoutHost {
 
   contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
 
-  /** Fetches what is in view and out of date. */
+  /** Loads the visible widgets whose data is missing or outdated. */
   loadVisible(): void {
     this.#loads.loadVisible();
   }
 
-  /** What the widget shows is not true any more. */
+  /** Call when the content of a widget is no longer valid. */
   outdate(widget: Widget): void {
     this.#loads.outdate(widget);
   }
@@ -463,14 +487,15 @@ export class Dashboard implements LayoutHost {
     return this.#loads.load(widget);
   }
 
-  /** The session or the line is back. */
+  /** Call when the session or the connection is back. */
   resume(): void {
     void this.#catchUp.catchUp();
   }
 
   /**
-   * Whoever looks at a copy may have no server to ask for another dashboard, or not the one that is meant.
-   * Else they stay while the line is gone, as all around them would move.
+   * Whether widgets show their links to other dashboards. Copies on the device don't if the user isn't signed
+   * in, or if they are from another data set or server. In other dashboards, the links stay while the
+   * connection is lost. Otherwise, everything around them would move.
    */
   get canOpenLinks(): boolean {
     return !this.#copy || (!this.#copy.elsewhere && this.#app.session.isLoggedIn);
@@ -500,18 +525,18 @@ export class Dashboard implements LayoutHost {
     this.scrollTop = scrollTop;
   }
 
-  /** Keeps the present look in the history. */
+  /** Stores the current state in the browser's history. */
   remember(): void {
     this.entry.remember();
   }
 
-  /** What the user did to the widgets and filters, as the history keeps it. */
+  /** The user's changes to the widgets and filters, in the format of the browser's history. */
   get steps(): Steps {
     const { short } = this.#written.write(this.filters, this.features);
     return { dbParams: { widgets: encodeParameters(this.parameters.toList()) }, selections: short };
   }
 
-  /** What is selected in the filters, as requests carry it. */
+  /** The selected filters, in the format of requests. */
   get selections(): RequestFields {
     return this.#written.write(this.filters, this.features).fields;
   }
@@ -543,7 +568,7 @@ export class Dashboard implements LayoutHost {
 
   #onRestored(widget: Widget): void {
     this.#hasBegunFilled = false;
-    // Without the feature, all widgets were worked out from the start.
+    // Servers without this feature have sent the data of all widgets at once.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#loads.loadBeside(widget);
     this.#onViewChanged();

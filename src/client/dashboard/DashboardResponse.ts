@@ -16,12 +16,12 @@ import type { PlaceState } from "../layouts/Layout.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
-/** A widget in an answer. All that it says beside its id has readers elsewhere. */
+/** A widget in an answer. Other code reads everything but its id. */
 export interface WidgetAnswer extends JsonObject {
   readonly id: number;
 }
 
-/** A dashboard as the server describes it: whole after opening it, and in parts ever after. */
+/** A dashboard as the server describes it. Only the answer that opens it is complete. */
 export interface DashboardResponse {
   readonly id?: string;
   /** The server's handle of the open dashboard. */
@@ -35,9 +35,9 @@ export interface DashboardResponse {
   readonly infoMessage?: string | null;
   readonly currentMode?: string;
   readonly isExploreView?: boolean;
-  /** It was one of the user's favourites when it was opened. */
+  /** Whether it was one of the user's favourites when it was opened. */
   readonly favorite?: boolean;
-  /** What the user may change of it. */
+  /** The user's rights to change the dashboard. */
   readonly isBuilder?: boolean;
   readonly isAdvancedViewer?: boolean;
   readonly widgets?: readonly WidgetAnswer[];
@@ -47,26 +47,25 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
   };
-  /** What explore mode can convert the figures of a widget by. */
+  /** The equivalents by which explore mode can convert figures. */
   readonly equivs?: unknown;
   readonly dateFilter?: {
     readonly value?: string;
     readonly dateFilter?: { readonly dates?: readonly string[] };
   };
-  /** The sets that the user has kept, in one of several forms. */
+  /** The filter sets that the user has saved, in one of several formats. */
   readonly userFilterSets?: unknown;
-  /** The places that a dashboard is about which was kept for offline use. */
+  /** Only in copies on the device: the places that were selected when the copy was saved. */
   readonly locationSelections?: readonly StoredLocation[];
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
-  /** The address of its picture, which may begin at the server's own. */
+  /** The address of the dashboard's image. It may be relative to the server. */
   readonly imageUrl?: string;
-  /** What people have written about it. It comes with a dashboard that was stored on the device. */
+  /** What users have written about the dashboard. Only sent for copies on the device. */
   readonly dashboardInfo?: unknown;
 }
 
-/** A dashboard apart from its widgets. */
 export type DashboardDescription = Omit<DashboardResponse, "widgets">;
 
 interface PriceBasis {
@@ -75,26 +74,29 @@ interface PriceBasis {
   readonly description?: string;
 }
 
-/** Where the server knows no explore mode, such a dashboard is one like others. */
+/** Whether the dashboard is explored. Servers without explore mode treat such dashboards like all others. */
 export function isExplored({ currentMode }: DashboardDescription, features: Features): boolean {
   return currentMode === "explore" && features.hasFeature("exploreMode");
 }
 
-/** Why the server has not done what it was asked for. Beside widgets, that is but a remark. */
+/**
+ * Returns why the server has refused the request. If the answer contains widgets, its message is only a
+ * remark.
+ */
 export function refusalIn({ errorMessage, widgets }: DashboardResponse): string | undefined {
   return widgets?.length ? undefined : errorMessage || undefined;
 }
 
-/** How a widget of the dashboard looks, as the client tells the server and its own history. */
+/** How a widget looks, in the format for the server and the browser's history. */
 export interface WidgetState extends PlaceState {
   readonly id: number;
   readonly isContentExpanded?: boolean;
-  /** What the server calls `isContentExpanded`. */
+  /** The server's name for `isContentExpanded`. */
   readonly isExpanded?: boolean;
   readonly mode?: string;
 }
 
-/** For what has a reader of its own elsewhere. */
+/** For fields that other code checks. */
 const leave = (given: unknown) => given ?? undefined;
 
 const readState = readObject<WidgetState>(
@@ -110,7 +112,7 @@ const readState = readObject<WidgetState>(
   "id",
 );
 
-/** What belongs to no dashboard stays with it. */
+/** Keeps fields that are not listed here unchanged. */
 export const readDescribed = readWithin<DashboardResponse>({
   id: readWord,
   sid: readWord,
@@ -161,8 +163,8 @@ export const readDescribed = readWithin<DashboardResponse>({
 });
 
 /**
- * Reads a dashboard from whatever a server has answered.
- * The handle may be the one that was asked by, and not be told again (strict: `leaveOutHandle`).
+ * Reads a dashboard from an answer. `asked` are the fields of the request. If these contained the handle,
+ * servers may leave it out of the answer (strict: `leaveOutHandle`).
  */
 export function readDashboard(
   answer: Answer<unknown>,

@@ -13,58 +13,67 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 import type { Trail } from "./trail.ts";
 
-/** What the history remembers of a dashboard, so that going back finds it as it was left. */
+/**
+ * The state of a dashboard in the browser's history. It is restored when the user goes back or reloads the
+ * page.
+ */
 export interface DashboardState {
   /**
-   * What the user did to the widgets, as requests carry it; from builds until 27 December 2026 also to
-   * the filters.
+   * The user's changes to the widgets, in the format of requests. Builds until 27 December 2026 also stored
+   * the selected filters here.
    */
   readonly dbParams?: RequestFields;
-  /** What is selected in the filters, in short. */
+  /** The selected filters, as a shortened text (see `WrittenSelections`). */
   readonly selections?: string;
   readonly widgetState?: readonly WidgetState[];
   /**
-   * The server's handle. It also stands for what only the server knows, such as the columns of a
-   * grid, and for the dashboard as it was before it was saved.
+   * The server's handle. Under it, the server has stored changes that requests don't contain, such as added
+   * columns. If the dashboard was saved, the handle still stands for the one that was opened.
    */
   readonly sid?: string | undefined;
-  /** What leads to another handle of the same. */
+  /** The requests that create the same dashboard under a new handle. */
   readonly trail?: Trail;
-  /** It was saved since the server gave the handle. */
+  /** What was saved since the server created the handle. Undefined if nothing was. */
   readonly saved?: SavedState;
-  /** A layout that its user has not finished. */
+  /** A layout that the user has not saved yet. */
   readonly draft?: string;
-  /** Comments and the like that their user has not sent. */
+  /** Comments and other texts that the user has not sent yet. */
   readonly notes?: KeptNotes;
-  /** The name under which its user was about to save it. */
+  /** The name typed in the "Save As" panel, until the dashboard is saved. */
   readonly newName?: string;
-  /** How far its page was scrolled. */
+  /** The scroll position of the page, in pixels. */
   readonly scrollTop?: number;
   readonly gridPlaces?: GridPlaces;
 }
 
-/** Where the lists of grids were left. */
+/** The scroll positions of the lists in grids. */
 type GridPlaces = readonly (readonly [list: string, place: ReadPlace])[];
 
-/** What the user did to the widgets and filters. */
+/** The user's changes to the widgets and filters. */
 export type Steps = Required<Pick<DashboardState, "dbParams" | "selections">>;
 
-/** What the server says of a dashboard anew when it is saved as another one. */
+/** The fields in which a saved copy differs from the original. */
 export type SavedName = "id" | "name" | "path" | "type" | "categoryId";
 
-/** What became of a dashboard that was saved after it was opened. */
+/** How a dashboard was saved after it was opened. */
 export interface SavedState {
-  /** What the user had done to the widgets by then: it is part of the saved dashboard. */
+  /** The user's steps when the dashboard was saved. The saved dashboard contains them. */
   readonly widgets: string;
-  /** It was saved as another dashboard than the one that the handle stands for. */
+  /**
+   * Undefined if the dashboard was saved in place of the original. The handle stands for the original, not
+   * for the copy.
+   */
   readonly copy?: {
     readonly names: Pick<DashboardDescription, SavedName>;
-    /** What was opened exists under the handle alone, and never was what its id names. */
+    /** Whether the original is an explored dashboard, which exists only under its handle. */
     readonly isExplored?: boolean;
   };
 }
 
-/** Its names lead to something else, and a server may tell that of a forgotten handle: only this is told then. */
+/**
+ * Whether requests must identify the dashboard by its handle alone. Its id leads to another version. If the
+ * request contained the id, a server that has forgotten the handle could return that version.
+ */
 export function isUnderHandleAlone({
   saved,
   trail = [],
@@ -72,7 +81,7 @@ export function isUnderHandleAlone({
   return saved !== undefined || trail.length > 0;
 }
 
-/** What becomes of a dashboard that is just saved under this id. */
+/** Returns how the dashboard was saved. Call when the server has just saved it under this id. */
 export function saveUnder(
   id: string,
   { isExplored, openedId, parameters, saved }: Dashboard,
@@ -83,7 +92,10 @@ export function saveUnder(
   return { widgets, copy: { names, isExplored } };
 }
 
-/** What requests tell that name the dashboard by its id, as it was saved last, and not by its handle. */
+/**
+ * Removes the saved steps from a list. Requests that contain the id of the saved dashboard, and not its
+ * handle, need this: the saved dashboard already includes these steps.
+ */
 export function withoutSaved(
   saved: SavedState | undefined,
   steps: readonly WidgetParameter[],
@@ -91,19 +103,22 @@ export function withoutSaved(
   return stepsSince(decodeParameters(saved?.widgets), steps);
 }
 
-/** The same in what a request or the history carries. */
+/** Like `withoutSaved`, but for the fields of a request. */
 export function leaveOutSaved(saved: SavedState | undefined, fields: RequestFields): RequestFields {
   if (!saved) return fields;
   const widgets = encodeParameters(withoutSaved(saved, decodeParameters(fields.widgets)));
   return { ...fields, widgets };
 }
 
-/** Widget parameters as requests carry them: encoded once more than the form that holds them. */
+/**
+ * Returns widget parameters in the format of requests. They are URL-encoded here, and again with the whole
+ * form.
+ */
 export function encodeParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
 }
 
-/** The same with all that the user did as requests carry it. */
+/** Converts the shortened filters in a state to the format of requests. */
 export function unfoldSteps(
   { selections, ...state }: DashboardState,
   features: Features,
@@ -113,7 +128,10 @@ export function unfoldSteps(
   return { ...state, dbParams };
 }
 
-/** What opens the dashboard anew when its handle can't be used, as it was or else as it was saved. */
+/**
+ * Returns the state for opening a dashboard again without its handle. If it was saved, this opens the saved
+ * dashboard and repeats only later changes.
+ */
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
   const { dbParams = {}, trail } = state;
@@ -121,7 +139,10 @@ export function withoutHandle({ sid: _, saved, ...state }: DashboardState): Dash
   return { ...state, dbParams: leaveOutSaved(saved, dbParams), trail: changesIn(trail, since) };
 }
 
-/** What the server keeps for as long as the handle lasts, unless it was saved. */
+/**
+ * Returns the changes that exist only under the handle, because they were not saved. `since` removes the
+ * saved steps from the steps of each change.
+ */
 export function changesIn(
   trail: Trail = [],
   since = (steps: readonly WidgetParameter[]) => steps,
@@ -130,7 +151,7 @@ export function changesIn(
   return changes.map((deed) => ({ ...deed, steps: since(deed.steps) }));
 }
 
-/** What leads from widgets as they were saved to how they are now. */
+/** Returns the steps that lead from the saved widgets to the current ones. */
 export function stepsSince(
   saved: readonly WidgetParameter[],
   present: readonly WidgetParameter[],
@@ -140,8 +161,9 @@ export function stepsSince(
     const { clearSavedDownlevels, downLevels = [] } = entry;
     if (kept.length === 0 || clearSavedDownlevels) return entry;
     const written = downLevels.map(writeStep);
-    // A saved step was changed or taken back, which only the whole list can tell. What the dashboard
-    // had been saved with before goes with it, as the client never knew that.
+    // The user has changed or removed a saved step. So clear all saved steps, and send the whole list. This
+    // also removes steps that were saved before the dashboard was opened, because the client doesn't know
+    // them.
     if (!kept.every((step) => written.includes(step))) {
       return { ...entry, clearSavedDownlevels: true };
     }
@@ -149,10 +171,10 @@ export function stepsSince(
   });
 }
 
-/** Each step carries the time when it was made, so no two are written alike. */
+/** Each step contains its time, so different steps never have the same text. */
 const writeStep = (step: DownLevel) => JSON.stringify(step);
 
-/** Nothing for a text that was not written so. */
+/** Returns an empty list if the text can't be read. */
 export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
   return readParameters(decodeJson(String(encoded)));
 }

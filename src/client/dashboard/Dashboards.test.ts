@@ -23,7 +23,6 @@ import {
 test("a link opens its dashboard after the sign-in", async () => {
   const { app, device, server } = await startDashboards({ hash: `#dashboards/${ID}` });
   await settle();
-  // Nothing was prepared for the first request: the route stands for itself.
   const [request] = server.requestsFor("dashboard/open");
   expect(request?.fields).toMatchObject({ id: ID, lazyLoadWidgets: "true" });
   expect(request?.fields).not.toHaveProperty("widgetId");
@@ -99,7 +98,7 @@ test.each([
     await settle();
     expect([device.page.hash, app.mask.isBlocking]).toEqual([hash, false]);
     expect([app.dashboards.current, sales.layout.filling]).toMatchObject([sales, [{ id: 4 }]]);
-    // Only the page that never came was asked for.
+    // Only the other page was requested. The dashboard was not loaded again.
     expect(server.requests).toHaveLength(1);
   }
 });
@@ -357,7 +356,7 @@ test("a widget is explored with all that was done to it", async () => {
     widgets: JSON.stringify([parameter]),
     workspaceFilters: '{"dimension":{}}',
   });
-  // From here on the server keeps the steps in the dashboard itself.
+  // The server has stored the steps in the explored dashboard, so they are not sent again.
   expect(app.dashboards.current?.parameters.toList()).toEqual([]);
   expect(app.dashboards.current?.title).toBe("Explore");
 });
@@ -399,7 +398,7 @@ test("an explored dashboard that the server has forgotten is made anew, and not 
   app.routes.run();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
   expect(updates()).toMatchObject([{ sid: "s1" }, { sid: "s3", id: ID }]);
-  // What was done there is done again, and once.
+  // The user's step is applied again, but only once.
   expect(decodeURIComponent(updates()[1]?.widgets ?? "")).toContain("R-1");
   expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
 });
@@ -483,7 +482,7 @@ test.each(["this client", "an earlier one"])(
   "after a reload the codes of chosen members are still those that %s has sent",
   async (writer) => {
     const { app, open, prepare, updates } = await startDashboards();
-    // "S045" could be base64 for something else.
+    // "S045" is also valid base64, so it could be decoded by mistake.
     const members = [{ name: "Ghent", value: "S045" }];
     const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
     const filters = [new Filter(filterList[0])];
@@ -586,7 +585,7 @@ test("a server that refuses all under a forgotten handle is asked without it, an
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel: { hostCode: "R-1" } });
-  // Two taps, and the question that tells whether it is the handle.
+  // The server refuses two taps, and the request that checks the handle.
   server.fail("dashboard/update", { times: 3, body: { errorMessage: "Unknown sid" } });
   prepare("open", dashboard({ sid: "s2" }));
   prepare("update", { sid: "s2", widgets: [chart(4)] }, { sid: "s2", widgets: [chart(4)] });
@@ -612,7 +611,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const shown = () => app.dashboards.current?.widgets[0]?.chart?.series;
     const before = shown();
     const { sid } = explored ?? {};
-    // Only the line was lost.
+    // Only the connection was lost, not the session.
     app.session.resume();
     server.restart();
     expect(server.requestsFor("dashboard/spawn")).toHaveLength(1);

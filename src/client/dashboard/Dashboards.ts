@@ -16,17 +16,20 @@ import { type DashboardToOpen, readReference, writeById } from "./references.ts"
 import { choicesBeside, fieldsAbout } from "./requestFields.ts";
 
 interface OpenOptions {
-  /** The address does not name the dashboard yet: it becomes a new entry of the history. */
+  /** Whether the dashboard is opened by a tap, and not by the address. It then gets a new history entry. */
   readonly alreadyOpened?: boolean;
-  /** Gives the dashboard another address than that, once it is there. */
+  /** Sets the address of the dashboard when it has loaded, in place of the default one. */
   readonly arrive?: () => void;
   readonly spawn?: Spawn;
 }
 
-/** The ways to a dashboard, and the one that is open. */
+/** Opens dashboards, and knows the open one. */
 export class Dashboards {
   readonly #app: App;
-  /** Copies with a name or layout of their own since, of which the handles of their originals know nothing. */
+  /**
+   * The ids of dashboards whose name or layout has changed. If one of them is a copy, its handle stands for
+   * the original and lacks this change, so the copy is opened without the handle.
+   */
   readonly #changed = new Set<string>();
   current: Dashboard | undefined = undefined;
 
@@ -39,7 +42,7 @@ export class Dashboards {
   async showDashboard(reference: string, options: OpenOptions = {}): Promise<void> {
     const { routes } = this.#app;
     const wanted = readReference(reference);
-    // The reference may name a folder.
+    // The reference is the path of a folder.
     if (!wanted) return routes.go(`dashboards/${reference}`);
 
     const before = options.alreadyOpened ? {} : this.#readState();
@@ -51,21 +54,22 @@ export class Dashboards {
       const response = (answer.ok && answer.data) || {};
       const dashboard = arrival.make(response);
       if (!dashboard) return this.#refuse(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
-      // What is explored has the id of the dashboard that it comes from.
+      // An explored dashboard has the id of its original, to which the address must not lead.
       this.#name(reference, wanted, arrival.spawn ? undefined : response.id, options);
       return this.#show(dashboard, response, arrival.before);
     }
     const isAnswered = answer.ok || isRefusal(answer);
     if (!isAnswered || arrival.before.sid === undefined) return this.#refuse(answer, refusal);
-    // The server may have forgotten the handle, but hardly the dashboard.
+    // The server may only have forgotten the handle. Try again without it.
     routes.replaceState(arrival.withoutHandle);
     return this.showDashboard(reference, options);
   }
 
-  /** Opens a widget of the open dashboard in one of its own, with all that was done to it. */
+  /** Explores a widget of the open dashboard, with all steps and filters of the user. */
   async explore({ id }: Widget): Promise<void> {
     const { current } = this;
-    // The address may be followed when the server has forgotten what is open now.
+    // The address must contain all members of the filters, because it may be opened after the server has
+    // forgotten this dashboard.
     const known = await current?.findWhole(current.filters);
     if (!current || !known || current.closed.aborted) return;
     const parameters = encodeURIComponent(
@@ -84,34 +88,36 @@ export class Dashboards {
     await this.showDashboard(id, { spawn });
   }
 
-  /** A dashboard as the server has it now, with its layout. */
+  /** Loads a dashboard as it is stored at the server now, with its layout. */
   async askAnew(id: string, signal: AbortSignal): Promise<Answer<DashboardResponse>> {
     const fields = { ...fieldsToBegin(this.#app, { id }), useGlobalFilterSet: false };
     const options = { signal, isRepeatable: true };
     return readDashboard(await this.#app.connection.requestData(fields, options));
   }
 
-  /** The server has kept another name or layout for the dashboard of this id. */
+  /** Call when the server has saved another name or layout for the dashboard with this id. */
   markChanged(id: string): void {
     this.#changed.add(id);
   }
 
-  /** Shows a dashboard that is kept on this device. */
+  /** Shows a copy that is stored on the device. */
   showCopy(copy: DashboardResponse, opening: Opening): void {
     this.#open(new Dashboard(this.#app, copy, { ...opening, before: this.#app.routes.state }));
     this.current?.begin();
   }
 
   /**
-   * Asks about all but widgets, and tells the server which dashboard is open. Where the answer may depend
-   * on what its user has done to it, that is told as well.
+   * Sends a request that also works without an open dashboard, such as one for the members of a filter. If a
+   * dashboard is open, the request contains its id. If the answer may depend on the user's changes, it also
+   * contains these.
    */
   ask<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     const { current } = this;
     const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
     if (current && isAboutWidgets) return current.handle.send(fields, options);
     const { openedId = 0, sid } = current ?? {};
-    // The handle of a copy stands for its original, which nobody means who names the copy.
+    // The handle stands for the dashboard that was opened. Leave it out if the request is about another one,
+    // such as a copy that was saved.
     const isMeant = fields.id === undefined || fields.id === openedId;
     const names = { id: openedId, sid: isMeant ? sid : undefined };
     const about = isAboutWidgets ? this.#aboutNone(names, fields) : names;
@@ -126,20 +132,20 @@ export class Dashboards {
   }
 
   /**
-   * Goes on with the dashboard on show, if that is the one of the present address: its user has turned
-   * back on the way to another page.
+   * Call when the user has turned back before another page has loaded. Shows the open dashboard again, or
+   * returns false if the address belongs to another one.
    */
   stay(): boolean {
     const { current } = this;
     if (!current?.entry.isHere) return false;
     this.#app.pages.show("dashboardView");
     current.remember();
-    // On the way, the session may have been renewed.
+    // The session may have been renewed in the meantime.
     current.resume();
     return true;
   }
 
-  /** The user has gone to another page. */
+  /** Call when the user has gone to another page. */
   leave(): void {
     this.current?.close();
     this.current = undefined;
@@ -161,7 +167,8 @@ export class Dashboards {
     const { routes } = this.#app;
     if (arrive) arrive();
     else if (alreadyOpened) routes.push(`dashboards/${id ?? reference}`);
-    // Once it is moved or renamed, the path or name that has led here leads nowhere.
+    // The path or name in the address would stop working after the dashboard is moved or renamed. So use the
+    // id.
     else if (id && (wanted.path || wanted.dashboard))
       routes.rename(`dashboards/${writeById(wanted, id)}`);
   }
@@ -170,7 +177,7 @@ export class Dashboards {
     const { messages, texts, viewport } = this.#app;
     viewport.isOfflineMode = false;
     this.#open(dashboard);
-    // The server has made the steps part of the explored copy; sent again, they would count twice.
+    // The explored copy already contains the steps. If they were sent again, they would apply twice.
     if (dashboard.isExplored && response.sid !== before.sid) dashboard.forgetSteps();
     dashboard.begin();
     if (response.errorMessage) void messages.alert("", response.errorMessage);
@@ -184,10 +191,10 @@ export class Dashboards {
   }
 
   async #refuse(failed: Answer<unknown>, message: string): Promise<void> {
-    // Without a message, something else has taken over: the user, or the renewal of the session.
+    // An empty message means that the user has cancelled, or that the session is being renewed.
     if (message === "") return;
     const { catalogue, messages, pages, routes, session, texts, user } = this.#app;
-    // Somebody may have deleted it. Where it was tapped, it is not to be tapped in vain again.
+    // The dashboard may have been deleted. Update the list in which the user has tapped it.
     catalogue.own.isOutdated = true;
     const isTapped = !routes.isAwaited;
     if (isTapped && (failed.ok || isRefusal(failed))) void catalogue.refresh();

@@ -2,36 +2,43 @@ import type { Filter } from "../widgets/Filter.ts";
 
 type Filters = readonly Filter[];
 
-/** Tells which filters hold, while questions that tell of others are on their way or were refused. */
+/**
+ * Decides which filters apply while the server has not answered a change of them, or after it has refused
+ * one.
+ */
 export class FilterOrder {
-  /** The present filters, and the question by which they came: older ones know nothing of them. */
+  /** The current filters. Answers to requests before `since` don't take them into account. */
   #present: { readonly list: Filters; readonly since: number } = { list: [], since: 0 };
   readonly #before = new WeakMap<Filters, Filters>();
-  /** Answers describe the filters anew: here stand the ones that they repeat. */
+  /**
+   * Each answer describes the filters in new objects. This maps them to the filters that its request sent.
+   */
   readonly #repeated = new WeakMap<Filters, Filters>();
 
-  /** This question tells of these filters. */
+  /** Call with the filters that this request sends. */
   tell(list: Filters, question: number): void {
     if (list !== this.#present.list) this.#present = { list, since: question };
   }
 
-  /** What the answer to this question says of filters is about the present ones. */
+  /** Whether the answer to this request describes the current filters, not earlier ones. */
   isKnownTo(question: number): boolean {
     return question >= this.#present.since;
   }
 
-  /** The user has chosen them just before this question. */
+  /** Whether this request was the first with the current filters. */
   isFirstToldBy(question: number): boolean {
     return question === this.#present.since;
   }
 
-  /** The answer to this question has described the filters, of which the question told. */
+  /** Call when the answer to this request has described the filters that the request sent. */
   noteAnswer(described: Filters, told: Filters, question: number): void {
     this.#repeated.set(described, this.#chosenAs(told));
     this.tell(described, question);
   }
 
-  /** Gives those that hold after some were refused. Those before may have been refused as well. */
+  /**
+   * Returns the filters that apply after some were refused. The ones before them may have been refused, too.
+   */
   refuse(refused: Filters, before: Filters, present: Filters): Filters {
     this.#before.set(refused, before);
     return this.#find(present);

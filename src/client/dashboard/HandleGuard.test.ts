@@ -116,7 +116,7 @@ test.each([
     explored.interaction.knowledge.information.draftOf("comment").setText("Half a");
     const { title } = explored;
     server.restart();
-    // The server is not ready to make it anew at once.
+    // At first, the server is too busy to create the explored dashboard again.
     server.fail("dashboard/spawn", { status: 503 });
     await app.entrance.guard.check();
     await settle();
@@ -128,10 +128,10 @@ test.each([
   },
 );
 
-/** What it shows. */
+/** The only widget of the explored dashboard. */
 const IN_BENELUX = [{ viewerPath: { viewerPathItems: [{ memberName: "Benelux" }, {}] } }];
 
-/** One widget of a dashboard, explored after a step into a member. */
+/** Drills into a member of a widget, and then explores this widget. */
 async function exploreMember(dataSet: number) {
   const { app, dashboard: source, server } = await openSample("Sales Overview", { dataSet });
   await source.update(widgetOf(source, 1), { downLevel: REGION });
@@ -151,7 +151,7 @@ async function saveAs({ catalogue, dashboards }: App, name: string): Promise<voi
   expect(dashboards.current?.isCopy).toBe(true);
 }
 
-/** Saves it in its own place, or in that of another one beside it. */
+/** Saves the dashboard in place of the original, or of another dashboard with this name. */
 async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<void> {
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
@@ -178,10 +178,11 @@ test("what was saved in its own place and then as a copy has each step once afte
   const { current = dashboard } = app.dashboards;
   await current.update(widgetOf(current, 1), { parameters: { sort: undefined } });
   expect(path()).toEqual(before);
-  // Some servers tell of a lost handle what was opened. That is not what was saved.
+  // A server that has forgotten the handle may return the original instead of the saved dashboard. So only
+  // one request may contain the old handle.
   const updates = server.requestsFor("dashboard/update");
   expect(updates.filter(({ fields }) => fields.sid === sid)).toHaveLength(1);
-  // What was saved has the step.
+  // The saved dashboard contains the step.
   expect(current.parameters.getWidgetParameter(1, "downLevels") ?? []).toEqual([]);
 });
 
@@ -191,7 +192,7 @@ test.each([false, true])(
     const { app, dashboard, device, server } = await openSample("Linked Widgets");
     const current = () => app.dashboards.current as Dashboard;
     const figures = () => [2, 3].map((id) => widgetOf(current(), id).chart?.series);
-    // Taken twice, this step ends the focus that it has begun.
+    // If this step were applied twice, it would remove the focus again.
     await dashboard.update(widgetOf(dashboard, 1), { downLevel: { focusPath: [REGION] } });
     await settle();
     const before = figures();
@@ -211,7 +212,7 @@ test.each([false, true])(
 
 const gridOf = (dashboard: Dashboard | undefined) => dashboard && widgetOf(dashboard, 6).swapGrid;
 
-/** Gives the grid with it. */
+/** Returns the grid with the new column. */
 async function addColumn(dashboard: Dashboard) {
   const addedOrRemovedMeasures = [{ dataIndex: "diff_1", addedColumnType: "diff" }];
   const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
@@ -251,7 +252,7 @@ test.each<[string, (app: App) => unknown]>([
     await settle();
     expect(gridOf(app.dashboards.current)).toEqual(withColumn);
     server.restart();
-    // Its host has not noticed yet that it is there again.
+    // Right after the restart, the proxy still reports that the server is unavailable.
     server.fail("dashboard/open", { status: 503 });
     const { client } = await openClient({ device, server });
     await expect.poll(() => gridOf(client.app?.dashboards.current)).toEqual(withColumn);
@@ -374,7 +375,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const layout = JSON.stringify(describeLayout(explored));
     expect(await isOk(explored.keep({ action: "share", layout }))).toBe(false);
     server.fail("dashboard/share", { status: 500, body: { errorMessage: "No right." } });
-    // It has too much to do to say whether it is the handle.
+    // The server is too busy to say whether it knows the handle.
     server.fail("dashboard/update", { status: 503 });
     expect(await isOk(explored.keep({ action: "share", layout }))).toBe(false);
     expect(app.dashboards.current).toBe(explored);
@@ -530,7 +531,7 @@ test("who left a dashboard open over night reads its text until one for the new 
     device.life.fireEvent("pause");
     device.life.fireEvent("resume");
   };
-  // Two of these ask whether it is the handle.
+  // Two of these requests check whether the server knows the handle.
   server.fail("dashboard/update", { status: 500, times: 8 });
   comeBack();
   await expect.poll(() => dashboard.loadStateOf(widgetOf(dashboard, 6))).toHaveProperty("failure");
@@ -546,7 +547,7 @@ test.each([
     { failure: "Not yours." },
   ],
   ["the server fails", { status: 500 }, { failure: english.IDS_UNEXPECTED_ERROR }],
-  // There, old figures are better than none.
+  // In these networks, the server is unreachable, and old figures are better than none.
   ["a network's own page comes first", { status: 200, body: "<html></html>" }, undefined],
   ["a network wants a sign-in first", { status: 511, body: "<html></html>" }, undefined],
 ])("what widgets say after a night, where %s", async (_, answer, expected) => {
@@ -565,7 +566,7 @@ test.each([
   server.fail("dashboard", { ...answer, times: 20 });
   await lookAgain();
   await expect.poll(state).toEqual(expected);
-  // Nobody has to tap for another try.
+  // When the user returns again, the widgets load without a tap.
   await expect.poll(() => lookAgain().then(state)).toBeUndefined();
 });
 
@@ -585,7 +586,7 @@ test("after a night on show, the first tap brings the figures of the new day to 
   await expect.poll(() => figures().filter((each, at) => each === before[at])).toEqual([]);
 });
 
-/** A colleague has put other widgets on the dashboard on show, and the server has started anew since. */
+/** Opens a dashboard. Then a colleague saves other widgets to it, and the server restarts. */
 async function openChanged(dataSet: number = DATA_SET.strict, copyName?: string) {
   const { app, dashboard, ...opened } = await openSample("Where We Grow", { dataSet });
   const { server } = opened;
@@ -741,19 +742,19 @@ test("a dashboard that is never put away shows the figures of each new day by th
     await settle();
     return widgetOf(dashboard, 2).chart !== chart;
   };
-  // Servers work through the night.
+  // At night, servers are still loading the new figures.
   expect(await isAnewAt("2027-01-01T00:10:00")).toBe(false);
   expect(await isAnewAt("2027-01-01T07:00:00")).toBe(true);
   expect(await isAnewAt("2027-01-01T23:00:00")).toBe(false);
 
-  // Some start anew then, and what comes after that are figures of the night.
+  // Some servers restart at night. The client then loads figures that are outdated in the morning.
   server.restart();
   await isAnewAt("2027-01-02T02:00:00");
   await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
   await settle();
   expect(await isAnewAt("2027-01-02T06:00:00")).toBe(true);
 
-  // Others have not done by the morning.
+  // Other servers haven't finished in the morning.
   server.fail("dashboard/update", { status: 500, times: 6 });
   await isAnewAt("2027-01-03T06:00:00");
   expect(stateOf()).toHaveProperty("failure");
@@ -783,7 +784,7 @@ test.each([
   ["a laptop that slept over night with a dashboard on show", "2026-12-30T18:00:00"],
   ["a tablet that is never put away, and whose clock was days ahead,", "2027-01-02T08:00:00"],
 ])("%s comes to the figures of the morning", async (_, before) => {
-  // In many browsers, the other clock stands still while a device sleeps.
+  // Only `Date` is changed, because in many browsers `performance.now()` stops while a device sleeps.
   vi.useFakeTimers({ toFake: ["Date"], now: new Date(before) });
   onTestFinished(() => void vi.useRealTimers());
   const { app, server } = await openSample("Linked Widgets");

@@ -11,29 +11,32 @@ import { nameFields } from "./requestFields.ts";
 import { retrace, type Trail, wayBack } from "./trail.ts";
 import type { Updates } from "./Updates.ts";
 
-/** Servers don't forget so soon what they were asked about, unless another machine takes over. */
+/** A server hardly forgets a handle that it has used within this time, unless another machine takes over. */
 const MEMORY_MS = 60_000;
 
-/** Nothing is asked again: it is not the handle for which the server has refused. */
+/** Replaces the answer if a refused request is not repeated, because there is no new handle for it. */
 const STILL_KNOWN: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
 
 /**
- * The one door to the server for all that is asked about an open dashboard. A server may have forgotten
- * its handle, as after a night: what is asked then waits here until there is another one. The dashboard on
- * show stays, and `wayBack` says what the other handle stands for.
+ * Sends all requests about an open dashboard. If the server has forgotten its handle, for example overnight,
+ * they wait until there is a new one. The dashboard stays on the page. `wayBack` lists the requests that lead
+ * to the new handle.
  */
 export class HandleGuard {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #updates: Updates;
   /**
-   * By which the session began in which the server was last seen to know the handle. None while a refusal within
-   * that session leaves it open.
+   * The sign-in response of the session in which the server last knew the handle. Undefined while a refusal
+   * makes this uncertain.
    */
   #knownSince: LoginResponse | undefined;
-  /** When the server last did something under the handle, or was asked whether it knows that. */
+  /** When the server last accepted a request with the handle, or was asked whether it still knows it. */
   #seenAt = Date.now();
-  /** The server has another look for what is on show, which opens anew for that. */
+  /**
+   * Whether the dashboard under the new handle looks different from the one on the page. It must then be
+   * opened again.
+   */
   #looksOtherwise = false;
 
   constructor(app: App, dashboard: Dashboard, updates: Updates) {
@@ -43,7 +46,7 @@ export class HandleGuard {
     this.#knownSince = app.session.response;
   }
 
-  /** Tells what the user has done by now, however long it has to wait. */
+  /** Sends a request with the user's changes up to this call, even if the request has to wait. */
   send<Data>(
     fields: RequestFields,
     options?: RequestOptions,
@@ -58,14 +61,15 @@ export class HandleGuard {
     return this.#ask(dashboard.complete(fields), name, options, isUnsure);
   }
 
-  /** For what leads from here to something else, and says by itself what was done. */
+  /** Sends a request that already contains the user's changes, such as one that explores a widget. */
   sendComplete<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     return this.#ask(fields, (told) => ({ ...told, sid: this.#dashboard.sid }), options);
   }
 
   /**
-   * Names the dashboard once the question can be sent. With `isUnsure`, a refusal may be due to the handle: it
-   * is asked again if there has to be another one.
+   * Sends a request. `name` adds the ids of the dashboard at the last moment, because the handle may change
+   * while the request waits. With `isUnsure`, a refusal may always be due to a forgotten handle. The request
+   * is then repeated if there is a new one.
    */
   async #ask<Data>(
     fields: RequestFields,
@@ -78,7 +82,7 @@ export class HandleGuard {
     // The server may need minutes to answer, so decide this before.
     const isInDoubt = isUnsure || Date.now() - this.#seenAt > MEMORY_MS;
     const prepare = async (told: RequestFields): Promise<Answer<RequestFields>> => {
-      // What names no handle needs none.
+      // Requests without a handle needn't wait for a new one.
       const failure = isUnderHandle ? await this.bringBack() : undefined;
       return failure ?? { ok: true, data: name(told) };
     };
@@ -87,21 +91,25 @@ export class HandleGuard {
       if (answer.ok) this.#seenAt = Date.now();
       return answer;
     }
-    // One that has forgotten the handle may refuse all. The second tap is to find that out.
+    // A server that has forgotten the handle may refuse all requests. So if it also refuses the user's next
+    // request, check the handle.
     if (options?.mask !== false) this.#seenAt = 0;
     if (!isInDoubt) return answer;
     const prepareAnew = async (told: RequestFields) =>
       (await this.#findAnother()) ? prepare(told) : STILL_KNOWN;
     const again = await connection.requestData<Data>(fields, { ...options, prepare: prepareAnew });
-    // Who does not wait for that is to know why it was refused.
+    // If there is no new handle, or the user has cancelled, report the original refusal.
     return again === STILL_KNOWN || (!again.ok && isGivenUp(again)) ? answer : again;
   }
 
-  /** Has the server know the dashboard again after another sign-in, under the same handle or another one. */
+  /**
+   * After a new sign-in, makes sure that the server knows the dashboard, under the same handle or a new one.
+   * Returns a failure if it doesn't.
+   */
   readonly bringBack = oneAtATime(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    // Its user may have left before there was another session.
+    // The user may have left the dashboard while this was waiting for the session.
     const isKnown = this.#knownSince === response;
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#findWayBack(sid);
@@ -111,19 +119,23 @@ export class HandleGuard {
     return undefined;
   });
 
-  /** Servers may forget a handle while the session goes on. True if there is another one now. */
+  /**
+   * Checks whether the server has forgotten the handle during the session. Returns true if there is a new
+   * one.
+   */
   async #findAnother(): Promise<boolean> {
     const { sid } = this.#dashboard;
     const before = this.#knownSince;
     this.#knownSince = undefined;
     this.#seenAt = Date.now();
     const failure = await this.bringBack();
-    // What is on show may be refused under any handle, until its user changes it.
+    // The server refuses the current state of the dashboard, whatever the handle. Continue with the old
+    // handle, so that the user can change this state.
     if (failure && isRefusal(failure)) this.#knownSince = before;
     return !failure && this.#dashboard.sid !== sid;
   }
 
-  /** Asks under the handle first, and then for another one. */
+  /** Checks the present handle. If the server has forgotten it, requests a new one. */
   async #findWayBack(sid: string): Promise<Failure | undefined> {
     const dashboard = this.#dashboard;
     const { fields, steps } = this.#present;
@@ -135,19 +147,19 @@ export class HandleGuard {
     const found = await this.#retrace(wayBack(dashboard, this.#present));
     if (!found.ok) return found;
     dashboard.goOnUnder(found.sid, saved);
-    // Somebody may have put widgets on it meanwhile, or taken some off.
+    // Other users may have added or removed widgets.
     const isChanged = dashboard.trail.length === 0 && !this.#hasJust(found.widgets);
     this.#looksOtherwise = isChanged || (isExplored && saved !== undefined);
     return undefined;
   }
 
   /**
-   * Asks for the figures of one widget, which also tells the server all that the user has done. What
-   * waits here is left out: its own answer is to tell what follows from it.
+   * A request for one widget, which also sends the user's steps. Changes without an answer are left out,
+   * because their own answers must say which widgets they affect.
    */
   get #present(): Trail[number] {
     const { layout, parameters, widgets } = this.#dashboard;
-    // None may have figures, as on a phone with one widget at a time.
+    // Perhaps no widget has loaded, for example on a phone that shows one at a time.
     const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
     return { fields: { action: "update", widgetId: known?.id }, steps: parameters.settled };
   }
@@ -158,14 +170,17 @@ export class HandleGuard {
     return others.length === ids.length && others.every(({ id }) => ids.includes(id));
   }
 
-  /** Shows the dashboard with its present look, once its user waits for nothing. If that fails, it stays. */
+  /**
+   * Opens the dashboard again if it looks different at the server. Does nothing while the user is waiting,
+   * has a card open, or is on another page. If opening fails, the page stays as it is.
+   */
   async renewLook(): Promise<void> {
     const { dashboards, mask, routes } = this.#app;
     const { closed, entry, interaction } = this.#dashboard;
     const isAtRest = !mask.isBlocking && !interaction.openCard && entry.isHere;
     if (!this.#looksOtherwise || !isAtRest || closed.aborted) return;
     this.#looksOtherwise = false;
-    // Texts are only remembered once their user pauses.
+    // Texts that the user is typing are stored with a delay, so store them now.
     entry.remember();
     await dashboards.showDashboard(routes.route.slice("dashboards/".length));
   }

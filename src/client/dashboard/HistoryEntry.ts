@@ -3,19 +3,22 @@ import type { App } from "../app/App.ts";
 import { pageStateOf } from "../device/HistoryState.ts";
 import type { Dashboard } from "./Dashboard.ts";
 
-/** Safari lets a page write to its history a hundred times in half a minute. Typing takes more. */
+/**
+ * Safari allows 100 changes of the history in 30 seconds. If each letter were stored, typing would exceed
+ * this.
+ */
 const TYPING_STEP_MS = 500;
 
 /**
- * The entry of the history that remembers an open dashboard as its user leaves it, with the server's
- * handle: after a reload, the same opening goes on.
+ * Stores the state of an open dashboard in its history entry, with the server's handle. After a reload, the
+ * user continues with the same dashboard.
  */
 export class HistoryEntry {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** Its position, once the dashboard is on show. */
+  /** The position of the entry in the history. Undefined until the dashboard is shown. */
   #position: number | undefined = undefined;
-  /** Its address since it was saved, until the entry has that. */
+  /** The new address after the dashboard was saved, until it is written to the entry. */
   #route: string | undefined;
   #typing: ReturnType<typeof setTimeout> | undefined;
 
@@ -29,18 +32,18 @@ export class HistoryEntry {
     this.remember();
   }
 
-  /** The address names the dashboard by this id once its look is kept again. */
+  /** Changes the id in the address when the state is stored next. */
   moveTo(id: string): void {
     this.#route = `dashboards/${id}`;
   }
 
-  /** The address names the dashboard, and this very opening of it. */
+  /** Whether the browser is at this entry, and the entry contains the handle of this dashboard. */
   get isHere(): boolean {
     const { page, sid } = this.#app.routes.state;
     return page === this.#position && sid === this.#dashboard.sid;
   }
 
-  /** Keeps the present look. The user may be on the way to another page already. */
+  /** Stores the current state, unless the user has already gone to another page. */
   remember(): void {
     clearTimeout(this.#typing);
     this.#typing = undefined;
@@ -63,11 +66,12 @@ export class HistoryEntry {
       ...(scrollTop > 0 && { scrollTop }),
       ...(gridPlaces.size > 0 && { gridPlaces: [...gridPlaces] }),
     };
-    // It may hold thousands of members, which a browser takes its time to keep.
+    // Browsers are slow to store the state, which may contain thousands of members. So skip this if nothing
+    // has changed.
     if (!compareStructural(state, pageStateOf(routes.state))) routes.replaceState(state);
   }
 
-  /** For texts, which change with each letter. */
+  /** Stores the state within half a second. For texts, which change with each letter. */
   readonly rememberSoon = (): void => {
     this.#typing ??= setTimeout(() => this.remember(), TYPING_STEP_MS);
   };

@@ -7,37 +7,40 @@ import type { WidgetState } from "./DashboardResponse.ts";
 import type { DashboardState } from "./DashboardState.ts";
 import type { Trail } from "./trail.ts";
 
-/** What is known of a dashboard before the server describes it. */
+/** What the client knows about a dashboard before the server has described it. */
 export interface Opening {
-  /** The fields by which all requests name the dashboard. */
+  /** The fields that identify the dashboard in all requests. */
   readonly names: RequestFields;
   readonly parameters: readonly WidgetParameter[];
-  /** What was selected in the filters, as requests carry it. */
+  /** The selected filters, in the format of requests. */
   readonly selections?: RequestFields | undefined;
-  /** How the user left the widgets; if that is not known, the server tells. */
+  /** How the user left the widgets. If undefined, the server decides how they look. */
   readonly states?: readonly WidgetState[] | undefined;
-  /** What led to it, where that is more than its id. */
+  /** The requests that lead to the dashboard, if its id is not enough. */
   readonly trail?: Trail | undefined;
-  /** The widget that a link has named. */
+  /** The widget to show first, from a link. */
   readonly inFront?: number | undefined;
-  /** The notification that led here. */
+  /** The alert that led to the dashboard. */
   readonly widgetAlert?: JsonObject | undefined;
-  /** How its user had left it, which counts before all that. */
+  /** How the user left the dashboard. This takes precedence over all other fields. */
   readonly before?: DashboardState | undefined;
-  /** It comes from this device, and there is no server to ask about it. */
+  /** Set if the dashboard is a copy on the device, for which there is no server. */
   readonly copy?: CopySession | undefined;
 }
 
-/** What a copy brings along in place of a session. */
+/** What a copy on the device uses in place of a session. */
 export interface CopySession {
   readonly features: Features;
   readonly colorPalettes: readonly ColorPalette[];
   readonly seriesColors: readonly string[] | undefined;
   readonly customViewScripts: readonly string[] | undefined;
-  /** When its figures came; earlier clients did not keep that. */
+  /** When the figures were loaded. Older versions of the client didn't store this. */
   readonly savedAt: Date | undefined;
-  /** The user whose rights its figures follow. */
+  /** The user who was signed in when the copy was saved. The figures depend on this user's rights. */
   readonly savedFor: string | undefined;
-  /** Where it is from, unless that is in use. Others may know something else by the same ids. */
+  /**
+   * The data set and server of the copy, as a text for the user. Undefined if they are the current ones. At
+   * other servers, the same ids may stand for something else.
+   */
   readonly elsewhere: string | undefined;
 }

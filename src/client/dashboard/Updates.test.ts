@@ -15,11 +15,11 @@ import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
 const ROUNDS = 300;
 const ACTIONS = 8;
 const MOST_ANSWERS = 100;
-/** Until all that waits for an answer has taken it. */
+/** After this many microtasks, all code that waits for an answer has handled it. */
 const TURNS = 10;
 const IDS = [1, 2, 3, 4];
 
-/** What can become of a request. */
+/** What can happen to a request. */
 const FATES = ["refused", "lost on the way back", "done twice", "done"];
 const [REFUSED, LOST, DONE_TWICE, DONE] = [0, 1, 2, 3];
 
@@ -32,7 +32,10 @@ const region = (codes: readonly string[]) => ({
   members: codes.map((value) => ({ value })),
 });
 
-/** What a request tells of one widget and the filters: its figures are made of that. */
+/**
+ * Returns what a request says about a widget and the filters. `EchoServer` returns this text as the figures
+ * of the widget.
+ */
 function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): string {
   const entries = decodeJson(String(widgets)) as readonly WidgetParameter[];
   const { downLevels = [], sort } = entries.find((entry) => entry.id === id) ?? {};
@@ -42,30 +45,31 @@ function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): strin
 
 function codesIn(workspaceFilters: unknown): readonly string[] {
   const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
-  // Servers have names of their own for the only filter.
+  // There is only one filter, but its key depends on the server.
   const [members = []] = Object.values(dimension) as readonly { readonly value: string }[][];
   return members.map(({ value }) => value);
 }
 
 interface Character {
-  /** Says which widgets beside those that were asked for it would show otherwise by now. */
+  /** Whether answers also mention other widgets whose figures have changed. */
   readonly tellsOfOthers: boolean;
-  /** Sends the data of a widget only to who sees it. */
+  /** Whether the server sends the data of a widget only when it is requested. */
   readonly isLazy: boolean;
-  /** What it then says of a widget that has others by now. */
+  /** What an answer of a lazy server says about a widget whose figures have changed. */
   readonly news?: object;
   readonly write: (answer: object) => unknown;
 }
 
-/** What is told of a widget while nothing has been done to the dashboard. */
+/** The result of `toldOf` before the first change. */
 const UNTOUCHED = "[[],null,[]]";
 
 /**
- * A server that shows in each widget what it was told of it. Its answers wait until they are let go.
+ * A server whose widgets show what the request has said about them. Requests wait until `Player` answers
+ * them.
  */
 class EchoServer {
   readonly #character: Character;
-  /** As the dashboard was opened. */
+  /** The last request that the server has processed. */
   last: RequestFields = {};
   waiting: {
     readonly fields: RequestFields;
@@ -85,7 +89,7 @@ class EchoServer {
 
   readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
     new Promise((settle) => {
-      // The client also asks for other things now and then.
+      // The client also sends other requests now and then. They are never answered.
       if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
     });
 
@@ -129,7 +133,7 @@ const failure = (reason: "server" | "network"): Answer<unknown> => ({
   data: null,
 });
 
-/** What a user does with an open dashboard, by chance. */
+/** A user who changes an open dashboard at random. */
 class Player {
   readonly #server: EchoServer;
   readonly #random: (limit: number) => number;
@@ -157,7 +161,8 @@ class Player {
   async lookAround(): Promise<void> {
     const { layout, resume, widgets } = this.#dashboard;
     resume();
-    // After lost answers, the first one that comes may have the client doubt what it has shown.
+    // Twice, because after lost answers, the next answer can mark widgets as outdated that were already
+    // visited.
     for (const widget of [...widgets, ...widgets]) {
       layout.fillPage(widget);
       await this.#letGoAll();
@@ -168,7 +173,10 @@ class Player {
     this.#dashboard.close();
   }
 
-  /** What the widgets show that say nothing else, and what they would show after the next request. */
+  /**
+   * Returns what the widgets show, and what they would show after the next request. Leaves out widgets that
+   * are loading or have failed, unless `isOfAll` is set.
+   */
   compare(isOfAll = false) {
     const { complete, layout, loadStateOf, widgets } = this.#dashboard;
     const next = complete({});
@@ -212,7 +220,7 @@ class Player {
     if (slot) layout.turn(slot, this.#random(slot.widgets.length));
   }
 
-  /** Lets one of the requests reach the server, and what becomes of it the client. */
+  /** Takes one of the waiting requests at random. `fate` decides what happens to it. */
   async #letGo(fate: number): Promise<void> {
     const { waiting } = this.#server;
     const [next] = waiting.splice(this.#random(waiting.length), 1);

@@ -23,34 +23,37 @@ import type { WidgetLoads } from "./WidgetLoads.ts";
 
 export interface Updated {
   readonly ok: true;
-  /** It tells how the widget is, and no answer to a later question has told more. */
+  /**
+   * Whether the answer contains the current state of a widget. If not, a later request has already been
+   * answered, or the figures have changed since.
+   */
   readonly isNews: (widgetId: number) => boolean;
-  /** The widgets whose figures it holds. */
+  /** The ids of the widgets whose figures the answer contains. */
   readonly brought: ReadonlySet<number>;
   readonly data: DashboardResponse;
 }
 
-/** What was asked, and under what circumstances. */
+/** A request, and the state of the dashboard when it was sent. */
 interface Question {
-  /** Its place among all questions. */
+  /** The number of the request. Requests are numbered in the order in which they are sent. */
   readonly order: number;
   readonly merge: MergeOptions;
-  /** The handle by then. Another one may have taken its place since. */
+  /** The handle when the request was sent. It may have been replaced since. */
   readonly sid: string | undefined;
   readonly filters: readonly Filter[];
-  /** The steps of each widget that the server was told. */
+  /** The steps that the request contained, by the ids of their widgets. */
   readonly told: ReadonlyMap<number, readonly DownLevel[]>;
 }
 
-/** Both are the same list when the filters were not changed. */
+/** The filters after and before a change. If it didn't affect them, both are the same list. */
 interface FilterChange {
   readonly filters: readonly Filter[];
   readonly before: readonly Filter[];
 }
 
 /**
- * The one road by which an open dashboard changes: a question to the server, and whatever it
- * answers, taken over whole as far as it still counts.
+ * Sends the requests whose answers change the open dashboard, and applies these answers. Outdated parts of an
+ * answer are ignored.
  */
 export class Updates {
   readonly #app: App;
@@ -59,7 +62,7 @@ export class Updates {
   readonly #order = new AnswerOrder();
   readonly #filters = new FilterOrder();
   #waiting = 0;
-  /** On which its figures were worked out. */
+  /** The day of the current figures, from `dayOfFigures`. */
   #day = dayOfFigures();
 
   constructor(app: App, dashboard: Dashboard, loads: WidgetLoads) {
@@ -72,30 +75,33 @@ export class Updates {
     return this.#waiting > 0;
   }
 
-  /** The server has just described the dashboard. */
+  /** Call when the dashboard has just been opened, so that all its widgets are up to date. */
   begin(): void {
     this.#order.know(this.#present);
   }
 
-  /** The handle was asked for again, with all that the user has done. A change may be waiting for that. */
+  /**
+   * Call when the handle was checked or replaced. The server has then already got the user's steps and
+   * filters, so the answer to a waiting change won't say which widgets are affected.
+   */
   noteReturn(): void {
     this.#order.overhear(this.#present);
   }
 
-  /** The steps and filters that questions tell now. */
+  /** The steps and filters that requests contain now, as a text to compare. */
   get #present(): string {
     const { dbParams, selections } = this.#dashboard.steps;
     return `${dbParams.widgets} ${selections}`;
   }
 
-  /** The next question is one that changes something. Gives its number. */
+  /** Call right before a request that changes something. Returns the number that the request will get. */
   beginChange(): number {
     return this.#order.change();
   }
 
   /**
-   * Takes note that a change was refused which all questions since this one told of. What they have
-   * brought, or are still to bring, is fetched anew.
+   * Call when the server has refused a change that all requests since `first` have sent. Loads the widgets
+   * again that show its result.
    */
   refuse(first: number, widgetId: number | undefined, { filters, before }: FilterChange): void {
     const isOfAll = filters !== before;
@@ -105,7 +111,7 @@ export class Updates {
     this.#loads.loadVisible();
   }
 
-  /** All figures have changed with this question, of which its answer may bring only some. */
+  /** Marks all figures as outdated that were requested before this request. */
   outdateBefore(question: number): void {
     if (!this.#order.renewFrom(question)) return;
     this.#outdate((widget) => this.#order.isOld(widget.id) && !typeOf(widget).isSelfContained);
@@ -115,12 +121,12 @@ export class Updates {
     return this.#day !== dayOfFigures();
   }
 
-  /** Over night, the server has got other figures, though nobody has changed anything. */
+  /** Marks all figures as outdated if the server has loaded newer ones overnight. */
   outdateOverNight(day = dayOfFigures(), question = this.#order.asked + 1): void {
     if (day === this.#day) return;
     this.#day = day;
     this.outdateBefore(question);
-    // What speaks for itself may say something else on this day.
+    // Texts and images may also change from day to day.
     this.#outdate((widget) => this.#order.isOld(widget.id) && typeOf(widget).hasNoHeader === true);
   }
 
@@ -132,7 +138,7 @@ export class Updates {
     }
   }
 
-  /** Answers that are still to come don't bring the refused filters back. */
+  /** Reverts refused filters. Answers to earlier requests can't bring them back. */
   #takeBack(refused: readonly Filter[], before: readonly Filter[]): void {
     const { filters } = this.#dashboard;
     const holding = this.#filters.refuse(refused, before, filters);
@@ -159,7 +165,8 @@ export class Updates {
       return answer;
     }
     this.#order.know(present);
-    // Who never puts the device away would else see figures of today beside those of yesterday.
+    // The client may have been open overnight. Without this, it would show today's figures beside
+    // yesterday's.
     this.outdateOverNight(day, order);
     const data = answer.data ?? {};
     const brought = this.#take(data, { order, merge, sid, filters, told: new Map(steps) });
@@ -187,7 +194,7 @@ export class Updates {
     return { ok: false, reason: "network", status: 0, message, data: null };
   }
 
-  /** Gives the widgets whose figures have come. */
+  /** Applies an answer. Returns the ids of the widgets whose figures it contains. */
   #take(response: DashboardResponse, question: Question): ReadonlySet<number> {
     const dashboard = this.#dashboard;
     const brought = new Set<number>();
@@ -204,7 +211,7 @@ export class Updates {
     });
     this.outdateBefore(this.#order.trustedFrom);
     dashboard.entry.remember();
-    // Whoever has asked may add a step of its own first, which the next questions are to tell.
+    // Wait, because the caller may first add a step, which the next requests must contain.
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisible();
@@ -213,7 +220,9 @@ export class Updates {
     return brought;
   }
 
-  /** Another handle means that the server has begun anew, without the user's steps. */
+  /**
+   * If the answer contains a new handle, the server has opened the dashboard again, without the user's steps.
+   */
   #takeHandle({ sid }: DashboardResponse, { sid: asked }: Question): void {
     const dashboard = this.#dashboard;
     if (!sid || sid === dashboard.sid || sid === asked) return;
@@ -234,7 +243,7 @@ export class Updates {
     this.#filters.noteAnswer(filters, told, order);
   }
 
-  /** Gives what the answer has brought, be it of use or not. */
+  /** Returns what the answer contains about the widget, even if it is outdated and was not applied. */
   #takeWidget(widget: Widget, answer: JsonObject, { order, merge, told }: Question): News {
     const { parameters } = this.#dashboard;
     const news = newsIn(answer, widget, merge);
@@ -249,7 +258,7 @@ export class Updates {
     return news;
   }
 
-  /** The widget has become one of another type. */
+  /** Replaces a widget whose type has changed. */
   #replace(widget: Widget, successor: Widget): void {
     const { interaction, layout, widgets } = this.#dashboard;
     interaction.forget(widget);
@@ -258,7 +267,10 @@ export class Updates {
   }
 }
 
-/** An answer that says nothing but what is wrong is a failure. */
+/**
+ * Turns an answer into a failure if it contains only an error message. With `isAllOrNothing`, any error
+ * message counts.
+ */
 function readRefusal(
   answer: Answer<DashboardResponse>,
   { isAllOrNothing = false }: MergeOptions,

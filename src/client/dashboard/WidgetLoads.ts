@@ -11,30 +11,33 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { Updated } from "./Updates.ts";
 
 /**
- * A server that has too much to do is left alone for these times, each up to twice as long. Most are back in
- * a moment, and some start anew.
+ * The pauses before a request to an overloaded server is repeated. A random part makes each up to twice as
+ * long. Most servers recover during the first pause. The second one is for servers that restart.
  */
 const BUSY_PAUSES_MS = [1000, 5000];
 
 /**
- * Browsers may open only six connections to a server. One is for alerts, and one for all else: behind
- * widgets that take minutes, the question for the session would wait until it seems lost.
+ * Browsers open at most six connections to a server. One is for alerts, and one must stay free for other
+ * requests. Otherwise, the check of the session would wait behind slow widgets until the session seems lost.
  */
 const AT_ONCE = 4;
 
-/** What is known of a widget that lacks its data, beside what the server says of it. */
+/** The state of a widget whose data is missing or outdated. */
 type State =
   | LoadState
   | "outdated"
-  /** Others come first, or the server had too much to do: it is asked in a moment. */
+  /** The request will be sent in a moment. Other widgets come first, or the server was overloaded. */
   | "waiting";
 
-/** Fetches the data of widgets that came without any, as soon as they are seen. */
+/** Loads the data of widgets that came without any, as soon as they are visible. */
 export class WidgetLoads {
   readonly #dashboard: Dashboard;
   readonly #states = observable.map<Widget, State>([], { deep: false });
   #asking = 0;
-  /** Questions that go out once another one is answered. */
+  /**
+   * Each of these functions starts a request. They are called one by one, when other requests have been
+   * answered.
+   */
   readonly #waiting: (() => void)[] = [];
 
   constructor(dashboard: Dashboard) {
@@ -42,43 +45,46 @@ export class WidgetLoads {
     observeFields(this);
   }
 
-  /** What is loaded stays readable until newer data have come. */
+  /** Undefined if the widget shows valid content, even if newer content is loading. */
   stateOf(widget: Widget): LoadState | undefined {
     const state = this.#states.get(widget);
     if (state === "outdated" || widget.isLoaded) return undefined;
     return state === "waiting" ? "loading" : state;
   }
 
-  /** The server has yet to tell its present figures, or can't. */
+  /** Whether the current figures are missing. They may still be loading, or have failed to load. */
   isOutdated(widget: Widget): boolean {
     return !widget.isLoaded && (this.#states.has(widget) || this.#isMissing(widget));
   }
 
-  /** What the widget shows is not true any more. */
+  /** Call when the content of a widget is no longer valid. */
   outdate(widget: Widget): void {
     if (!staysReadable(widget)) widget.isLoaded = false;
-    // What is on its way tells by itself whether it is still true.
+    // If the widget is already loading, its answer is checked when it arrives.
     if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
   }
 
-  /** It shows all that there is to be had. */
+  /** Call when a widget has all data that the server can provide. */
   note(widget: Widget): void {
     widget.isLoaded = true;
     this.#states.delete(widget);
   }
 
-  /** Fetches what has come into view. */
+  /** Loads the visible widgets whose data is missing or outdated. */
   loadVisible(): void {
     const { interaction, isOffline, layout } = this.#dashboard;
     if (isOffline) return;
     const visible = new Set([...layout.visibleWidgets, ...interaction.dates.onPage]);
-    // What failed gets another try when it is seen again, not whenever something else arrives.
+    // A failed widget is loaded again when it comes back into view, but not each time another one arrives.
     this.forgetFailures((widget) => !visible.has(widget));
     const missing = [...visible].filter(this.#isMissing);
     if (missing.length > 0) void this.#loadAll(missing);
   }
 
-  /** One widget no longer fills the page, for which alone the server has worked so far. */
+  /**
+   * Call when a widget no longer fills the page. So far, the server has only calculated this one, so the
+   * others are loaded now.
+   */
   async loadBeside(restored: Widget): Promise<void> {
     const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
     if (others.length === 0) return;
@@ -86,7 +92,7 @@ export class WidgetLoads {
     await this.#loadAll(others, { isSingleLayout: false, widgetIds });
   }
 
-  /** The connection is back: what failed may well arrive now. */
+  /** Loads failed widgets again, for example because the connection is back. */
   retry(): void {
     this.forgetFailures();
     this.loadVisible();
@@ -99,7 +105,10 @@ export class WidgetLoads {
     }
   }
 
-  /** Its user asks for one that has failed. If that arrives now, the others may, too. */
+  /**
+   * Called when the user tries to load a failed widget again. If it loads now, the other failed ones are also
+   * repeated.
+   */
   async load(widget: Widget): Promise<void> {
     if (this.#states.get(widget) === "loading") return;
     await this.#loadAll([widget]);
@@ -110,28 +119,32 @@ export class WidgetLoads {
     const state = this.#states.get(widget);
     if (state || widget.isLoaded) return state === "outdated";
     const { features, layout } = this.#dashboard;
-    // Without the feature, the data of fixed slots come all at once, whatever is said of them.
+    // Without this feature, servers send the data of all slots at once, even if they describe a widget as not
+    // loaded.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
     return isLazy || layout.filling.includes(widget);
   };
 
   readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";
 
-  /** One question for all that came into view together, and one more for each that did not come. */
+  /** Requests these widgets together, and then each one that is missing in the answer separately. */
   async #loadAll(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const left = await this.#ask(widgets, fields);
     const lost = await Promise.all(left.map((widget) => this.#ask([widget])));
     for (const widget of lost.flat()) this.#miss(widget);
   }
 
-  /** There is no more to be had. Figures from before a change must not pass for new ones. */
+  /**
+   * Call when the server has no data for a widget. Figures from before a change must not be mistaken for
+   * current ones.
+   */
   #miss(widget: Widget): void {
     const hasOld = !typeOf(widget).isSelfContained && viewOf(widget) !== "overview";
     if (hasOld) this.#giveUp(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
     else this.note(widget);
   }
 
-  /** Gives those that are worth a question of their own. They go on loading. */
+  /** Returns the widgets that should be requested separately. They remain in the loading state. */
   async #ask(
     wanted: readonly Widget[],
     fields?: RequestFields,
@@ -142,7 +155,8 @@ export class WidgetLoads {
     if (!answer) return [];
     if (answer.ok) return this.#take(widgets, answer);
     if (isPutOff(answer) && pauses.length > 0) return this.#askLater(widgets, fields, pauses);
-    // One that the server can't work out, or not in time, must not take the others with it.
+    // If the server can't calculate one of the widgets, or not in time, the whole request fails. The others
+    // may load separately.
     if ((isRefusal(answer) || isUntold(answer)) && widgets.length > 1) return widgets;
     for (const widget of widgets) {
       this.#giveUp(widget, answer.message ? { failure: answer.message } : "outdated");
@@ -150,15 +164,15 @@ export class WidgetLoads {
     return [];
   }
 
-  /** Asks for those that have neither come meanwhile nor gone out of view. */
+  /** Requests only the widgets that are still waiting. The others have loaded or gone out of view by now. */
   async #fetch(wanted: readonly Widget[], fields?: RequestFields) {
     const widgets = wanted.filter(this.#isWaiting);
     if (widgets.length === 0) return { widgets };
     for (const widget of widgets) this.#states.set(widget, "loading");
-    // A renewed session fetches by itself what is missing.
     const options = { mask: false, isRepeatable: true } as const;
     const answer = await this.#dashboard.refresh(fields ?? nameWidgets(widgets), options);
-    // So it does with those whose turn would come only now.
+    // The session is lost. When there is a new one, the dashboard loads all missing widgets, so those that
+    // are still waiting are not requested before.
     if (!answer.ok && answer.reason === "session") this.forgetFailures(this.#isWaiting);
     return { widgets, answer };
   }
@@ -175,7 +189,9 @@ export class WidgetLoads {
     }
   }
 
-  /** What is fetched before, as when the line is back, waits no more. */
+  /**
+   * Repeats a request after a pause. Leaves out the widgets that were loaded or repeated during the pause.
+   */
   async #askLater(
     widgets: readonly Widget[],
     fields: RequestFields | undefined,
@@ -189,8 +205,8 @@ export class WidgetLoads {
   }
 
   /**
-   * Gives those that did not come, though others did: a server may take one widget at a time (strict:
-   * `loadsTooMany`).
+   * Returns the widgets that are missing in an answer with others. Some servers load only one widget per
+   * request (strict: `loadsTooMany`).
    */
   #take(widgets: readonly Widget[], { brought, isNews }: Updated): readonly Widget[] {
     const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
@@ -203,14 +219,17 @@ export class WidgetLoads {
     return left;
   }
 
-  /** The question has brought nothing. Another answer may have done so meanwhile. */
+  /** Call when a request has not loaded the widget. Another answer may have done so in the meantime. */
   #giveUp(widget: Widget, state: State): void {
     if (widget.isLoaded && !staysReadable(widget)) this.#states.delete(widget);
     else this.#states.set(widget, state);
   }
 }
 
-/** Texts and pictures do, whatever becomes of the question for newer ones. */
+/**
+ * Whether the outdated content stays visible until a newer one has loaded. Texts and images do, even if that
+ * fails.
+ */
 function staysReadable(widget: Widget): boolean {
   return typeOf(widget).hasNoHeader === true;
 }

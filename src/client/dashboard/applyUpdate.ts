@@ -12,8 +12,8 @@ import type { Updated, Updates } from "./Updates.ts";
 import { withdrawOwn } from "./withdrawOwn.ts";
 
 /**
- * Changes an open dashboard at once and tells the server. What that refuses is taken back, and the user is
- * told. Without a widget, the change is one of the whole dashboard.
+ * Changes the open dashboard at once, and sends the change to the server. If the server refuses it, the
+ * change is reverted and the user is told. Without a widget, the whole dashboard is changed.
  */
 export async function applyUpdate(
   app: App,
@@ -29,14 +29,17 @@ export async function applyUpdate(
     const kept = { widgetId: widget?.id, ...update.fields };
     dashboard.trail = continueTrail(dashboard, kept, steps);
   }
-  // The server may have kept it without an answer. As long as it says nothing, the widget stays as it is. Which
-  // filters a button sets, servers may tell only when they change: so they hear that a lost tap is over.
+  // The server may have made the change, although no answer came. Therefore, load the widget as the server
+  // has it now. After a lost tap on a button, this request also reverts the tap at the server. Otherwise, the
+  // answer to the next tap may lack the button's filters, because servers need only send them when they
+  // change.
   const isHeard = update.isKept || present?.kind === "button";
   if (!answer.ok && isHeard && isPassing(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
   dashboard.remember();
-  // What has taken the place of this dashboard meanwhile has the change, unless only the server keeps it.
+  // If this dashboard was closed in the meantime, the one that has replaced it contains the change. Only a
+  // change that the server stores may be missing there.
   const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
   if (isLost) app.connection.showFailure(answer);
   return answer.ok;
@@ -53,7 +56,8 @@ async function change(
   const { parameters: values = {} } = update;
   const { selections: chosenBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.begin(widget.id, change);
-  // All steps that are left can be among them, and so some that have set the same filters.
+  // Must come before `withdrawOwn`. The parameters may contain a new list of steps, and some of these may
+  // have set the same filters.
   const rewritten = begin({ parameters: values });
   const withdrawn = withdrawOwn(dashboard, update);
   const added = begin({ downLevel });
@@ -74,7 +78,7 @@ async function change(
     return answer;
   }
   for (const each of changes) each?.settle();
-  // Steps can set filters, too. The answer need not name the widgets that this has changed.
+  // Steps can change the dashboard's filters, too. The answer need not say which widgets this has changed.
   const isOfAll =
     update.filters ||
     widget?.kind === "button" ||
@@ -85,16 +89,19 @@ async function change(
   return answer;
 }
 
-/** All later questions tell of it, too. */
+/** Whether all later requests also send the change. */
 function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
-/** The widget itself, and those that follow what is done in it: nothing until members are chosen there. */
+/**
+ * Returns the widgets that the change affects: the widget itself and, if members are chosen in it, those that
+ * follow it.
+ */
 function listChanged({ parameters, widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
   if (!update.isKept && !isRepeated(update)) return [];
   const given = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
-  // Its measures are its own matter.
+  // Other widgets don't follow changes of the measures.
   const isStep = given.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isOfMembers);
@@ -105,7 +112,10 @@ function isOfMembers({ groupBys, hostCodes, isViewBy, measures }: DownLevel): bo
   return !groupBys && !measures && (isViewBy === undefined || Boolean(hostCodes));
 }
 
-/** Nothing may be said of a widget that has no figures after its change (strict: `leaveOutEmptyWidgets`). */
+/**
+ * Whether the answer lacks the widget. Servers may leave out a widget that has no figures after the change
+ * (strict: `leaveOutEmptyWidgets`).
+ */
 function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
   return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
 }

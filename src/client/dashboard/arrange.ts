@@ -8,11 +8,11 @@ import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
 
 interface Wishes {
-  /** The widget that whoever comes to the dashboard wants to see, as a link names it. */
+  /** The widget to show first, from a link. */
   readonly inFront: number | undefined;
-  /** One widget is to fill the page. */
+  /** The user has chosen to see one widget at a time. */
   readonly isSingleMode: boolean;
-  /** Of the page. */
+  /** The width of the page in pixels. */
   readonly width: number;
 }
 
@@ -40,7 +40,10 @@ export function arrange(
   return layout;
 }
 
-/** The widget that one sees first where each has the page to itself. A free grid is a page that scrolls. */
+/**
+ * Returns the widget that fills the page if the user sees one at a time. In a free grid, this is only a
+ * widget from a link, because the user can scroll to all others.
+ */
 function findFirst(
   layout: Layout,
   widgets: readonly Widget[],
@@ -58,7 +61,7 @@ function arrangeSlots(
   states: readonly WidgetState[],
   inFront: number | undefined,
 ): Layout {
-  // The widgets in the tabs of a tab widget show by themselves; the tabs have no place in slots.
+  // Slots show the widgets of a tab widget directly, without the tabs.
   const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
   const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
   const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
@@ -90,7 +93,7 @@ export function pinLinks(widget: Widget, isPinned: boolean): void {
   widget.properties = { ...widget.properties, widgetContent: { ...widgetContent, isPinned } };
 }
 
-/** The dashboard is laid out for each width of the screen anew, not in fixed slots. */
+/** Whether the dashboard has a free grid, which adapts to the width of the screen, and not fixed slots. */
 export function isDynamic({ isExploreView, preferences }: DashboardDescription): boolean {
   const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
     ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
@@ -98,14 +101,14 @@ export function isDynamic({ isExploreView, preferences }: DashboardDescription):
   return isForPhones === true && !isExploreView;
 }
 
-/** How the widgets look now, for the server and the history. */
+/** Returns how the widgets look now, for the server and the browser's history. */
 export function describeStates(
   layout: Layout,
   parameters: WidgetParameters,
 ): readonly WidgetState[] {
   return layout.widgets.map((widget) => {
     const { mode: shownMode, widgetContent } = widget.properties ?? {};
-    // The form that was asked for counts before it has come.
+    // If the user has just switched the mode, the new one may still be loading.
     const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,

@@ -18,7 +18,10 @@ export const chart = (id: number, more: JsonObject = {}): WidgetAnswer => ({
 });
 export const unloaded = { isLoaded: false, properties: undefined };
 
-/** Three slots: one with three widgets of which one is loaded, one with a single widget, one empty. */
+/**
+ * A dashboard with three slots. The first one has three widgets, of which one is loaded. The second has one
+ * widget, the third is empty.
+ */
 export const dashboard = (more: Partial<DashboardResponse> = {}): DashboardResponse => ({
   id: ID,
   sid: "s1",
@@ -50,7 +53,10 @@ const inCell = (x: number, y: number) => ({
   ],
 });
 
-/** A free grid: one widget, and beside it two tabs with one and two, of which the last have no data. */
+/**
+ * A free grid with a widget and a tab widget. The first tab contains one widget. The second contains two that
+ * are not loaded.
+ */
 export const freeGrid = (more: Partial<DashboardResponse> = {}): DashboardResponse =>
   dashboard({
     layout: null,
@@ -89,14 +95,14 @@ export function widgetOf({ widgets }: Dashboard, id: number): Widget {
 
 type Options = NonNullable<Parameters<typeof startClient>[0]>;
 
-/** A signed-in client whose server gives the prepared answers, each once and in turn. */
+/** Starts a signed-in client. The server sends the prepared answers in this order, each one once. */
 export async function startDashboards(options: Options = {}) {
   const started = await startClient(options);
   const { app, server } = started;
   const prepare = (operation: string, ...bodies: object[]) => {
     for (const body of bodies) server.fail(`dashboard/${operation}`, { status: 200, body });
   };
-  /** Opens a dashboard by a tap. */
+  /** Opens a dashboard as if the user had tapped it. */
   const open = async (response = dashboard()) => {
     prepare("open", response);
     await app.dashboards.showDashboard(response.id ?? "", { alreadyOpened: true });
@@ -109,7 +115,7 @@ export async function startDashboards(options: Options = {}) {
   return { ...started, prepare, open, updates };
 }
 
-/** A signed-in client with a dashboard of the sample server on show. */
+/** Starts a signed-in client, and opens a dashboard of the sample server. */
 export async function openSample(name: string, options: Options = {}) {
   const started = await startClient(options);
   await started.app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
@@ -121,7 +127,7 @@ export async function openSample(name: string, options: Options = {}) {
 
 const ROUNDS = 10;
 
-/** Lets all answers arrive that the server has not been told to hold back. */
+/** Waits until all answers have arrived, except those that a test delays. */
 export async function settle(): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
     await new Promise((resolve) => setTimeout(resolve));

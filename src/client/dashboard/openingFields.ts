@@ -7,7 +7,7 @@ import { type DashboardState, decodeParameters, isUnderHandleAlone } from "./Das
 import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
 import { fieldsAbout } from "./requestFields.ts";
 
-/** A new dashboard that begins with a widget of the open one, or with nothing. */
+/** What to explore: a widget or, without `widgetId`, a whole dashboard, which may be new and empty. */
 export interface Spawn {
   readonly widgetId?: number;
   readonly parameters: readonly WidgetParameter[];
@@ -15,7 +15,7 @@ export interface Spawn {
   readonly workspaceFilters?: unknown;
 }
 
-/** Reads what an address says of something to explore. Without a widget, the number is below 0. */
+/** Reads from an address what to explore. A negative widget id stands for the whole dashboard. */
 export function readSpawn(
   widgetId: unknown,
   parameters: unknown,
@@ -29,17 +29,19 @@ export function readSpawn(
   };
 }
 
-/** An encoded address can say that its dashboard is to be explored. */
+/**
+ * Returns what to explore if a reference asks for that, and undefined if the dashboard should just be opened.
+ */
 export function spawnIn({ spawnedWidgetId, spawnedWidgetParams }: DashboardToOpen) {
   return spawnedWidgetId ? readSpawn(spawnedWidgetId, spawnedWidgetParams) : undefined;
 }
 
-/** Asks for a dashboard as it was saved, or for a new one. */
+/** Returns the request for a dashboard as it was saved, or for a new one. */
 export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn): RequestFields {
   const named = fieldsToOpen(wanted);
   return {
     resource: "dashboard",
-    // With the looks of widgets it is no plain opening any more.
+    // With widget states, servers expect an "update".
     action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
     ...(spawn && { widgetId: spawn.widgetId ?? null }),
     ...fieldsAbout(app, {
@@ -53,8 +55,9 @@ export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn):
 }
 
 /**
- * The open dashboard, if the widget to explore is one of its own. The server also knows what only its
- * handle stands for, which is no longer what was saved since.
+ * Returns the open dashboard if the widget to explore belongs to it. By its handle, the server also finds
+ * changes that were not saved. Once the dashboard has been saved, its handle still stands for the earlier
+ * version, so it is not used.
  */
 export function sourceOf(
   { dashboards: { current } }: App,
@@ -62,23 +65,26 @@ export function sourceOf(
   spawn: Spawn | undefined,
 ): Dashboard | undefined {
   if (spawn?.widgetId === undefined || current?.description.id !== id) return undefined;
-  // What is explored already has the id of the dashboard that it came from.
+  // An explored dashboard has the id of its original, and the original is wanted.
   const isMeant = !current?.saved && !current?.isExplored;
   return isMeant ? current : undefined;
 }
 
-/** Servers of any kind take what a widget brings along by the same name. */
+/**
+ * All servers accept the filters of an explored widget in `workspaceFilters`, even if they expect other
+ * filters in another field.
+ */
 function selectionsToBegin(
   { features }: App,
   { filteredSelections, filterValues }: RequestFields,
   { workspaceFilters }: Partial<Spawn> = {},
 ): RequestFields {
   if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
-  // Beside a link's own filters, an empty choice would say that there are none.
+  // If a link contains filters, an empty selection would override them.
   return (filteredSelections ?? filterValues) === undefined ? selectionFields([], features) : {};
 }
 
-/** Asks for a dashboard as the user left it. */
+/** Returns the request for a dashboard as the user left it. */
 export function fieldsToReturn(
   app: App,
   wanted: DashboardToOpen,
@@ -86,13 +92,15 @@ export function fieldsToReturn(
 ): RequestFields {
   const { dbParams = {}, sid, widgetState = [] } = state;
   const { widgets, ...choices } = dbParams;
-  // The filters of a link were in force when it was followed. What was chosen since counts now.
+  // Without the filters of a link. They only applied when the user followed it, and may have been changed
+  // since.
   const names = fieldsToName(wanted);
   return {
     resource: "dashboard",
     action: "update",
     ...fieldsAbout(app, {
-      // Without a handle the server begins anew. The filters are already those that count.
+      // Without a handle, the server opens the dashboard again. It must not add the user's global filters,
+      // because the last selection is sent and replaces them.
       names:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }

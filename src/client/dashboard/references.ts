@@ -2,28 +2,30 @@ import { decodeJson, isObject, type JsonObject, parseJson } from "../../shared/c
 import type { RequestFields } from "../connection/Connection.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
-/** What a link, a route or a tap says of the dashboard that it wants opened. */
+/** The dashboard to open, as a link, a route or a tap describes it. */
 export interface DashboardToOpen extends JsonObject {
   readonly id?: string;
-  /** The widget that is to be in front, and how it is to show. */
+  /** The widget to show first, and how to show it. */
   readonly showWidget?: number;
   readonly widgetMode?: string;
   readonly isWidgetMaximized?: boolean;
-  /** It is to be explored, from this widget on or, below 0, whole. */
+  /**
+   * The widget to explore, in place of opening the dashboard. A negative id stands for the whole dashboard.
+   */
   readonly spawnedWidgetId?: number | string;
-  /** What was done to its widgets, by their ids. */
+  /** The parameters of the widgets, by their ids. */
   readonly spawnedWidgetParams?: JsonObject;
-  /** The message that led to the dashboard. */
+  /** The alert that led to the dashboard. */
   readonly widgetAlert?: JsonObject;
 }
 
 const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
-/** The query of a link, with or without the "&" that joins it to others. */
+/** The query of a link, with or without a leading "&". */
 const QUERY = /^&?(?:dashboard|id)=/;
-/** Stands for a dashboard that does not exist yet. */
+/** The id of all dashboards that were never saved. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
-/** What travels to the server; all else in a link is for the client alone. */
+/** The fields that are sent to the server. The client uses all others itself. */
 const SENT = [
   "dashboard",
   "categoryId",
@@ -44,7 +46,7 @@ const SENT = [
   "widgetAlert",
   "workspaceFilters",
 ];
-/** Only the request that opens the dashboard carries these. */
+/** Only sent with the request that opens the dashboard. */
 const SENT_ONCE = [
   "widgetStates",
   "filteredSelections",
@@ -53,7 +55,7 @@ const SENT_ONCE = [
   "workspaceFilters",
 ];
 
-/** Reads a reference in any of its forms; undefined for the path of a folder. */
+/** Reads a reference in any of its formats. Returns undefined for the path of a folder. */
 export function readReference(reference: string): DashboardToOpen | undefined {
   if (DASHBOARD_ID.test(reference)) return { id: reference };
   if (QUERY.test(reference)) return readQuery(parseDashboardUrl(reference));
@@ -62,18 +64,18 @@ export function readReference(reference: string): DashboardToOpen | undefined {
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
 }
 
-/** A reference as it stands in addresses. */
+/** Returns a reference in the format for addresses. */
 export function writeReference(wanted: DashboardToOpen): string {
   return encodeURIComponent(JSON.stringify(wanted));
 }
 
-/** Names by its id what was wanted by its path or name. All else that was wanted stays. */
+/** Replaces the path or name in a reference by the id, and keeps the rest. */
 export function writeById(wanted: DashboardToOpen, id: string): string {
   const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
   return writeReference({ ...wanted, ...names, id });
 }
 
-/** The fields of the request that opens the dashboard. */
+/** Returns the fields of the request that opens the dashboard. */
 export function fieldsToOpen(wanted: DashboardToOpen): RequestFields {
   const { showWidget, widgetMode: mode, isWidgetMaximized } = wanted;
   if (typeof showWidget !== "number") return toFields(wanted, SENT);
@@ -86,7 +88,10 @@ export function fieldsToOpen(wanted: DashboardToOpen): RequestFields {
   return toFields({ ...wanted, widgetStates: JSON.stringify([state]) }, SENT);
 }
 
-/** The fields by which later requests still name a dashboard that was not opened by its id. */
+/**
+ * Returns the fields that identify the dashboard in later requests. It may have been opened by a path or
+ * name, not by its id.
+ */
 export function fieldsToName(wanted: DashboardToOpen): RequestFields {
   return toFields(
     wanted,
@@ -94,7 +99,10 @@ export function fieldsToName(wanted: DashboardToOpen): RequestFields {
   );
 }
 
-/** The layout that is to be looked at before it is saved. Servers need not repeat it. */
+/**
+ * Returns the layout if the dashboard is opened as a preview, before the layout is saved. Servers need not
+ * send it back.
+ */
 export function previewedLayout(wanted: DashboardToOpen): StoredLayout | undefined {
   const { layout, preview } = fieldsToName(wanted);
   return preview === "true" ? readStoredLayout(parseJson(String(layout))) : undefined;
@@ -130,8 +138,8 @@ function readRecord(reference: string): DashboardToOpen | undefined {
 }
 
 /**
- * Reads the query of a link to a dashboard. Its filters, their selections and exclusions pair up by
- * position; they come back in a fixed order, without filters that select nothing.
+ * Reads the query of a link to a dashboard. In its lists of filters, selections and exclusions, entries at
+ * the same position belong together. Filters that select nothing are removed from all three.
  */
 export function parseDashboardUrl(query: string): { readonly [key: string]: string } {
   const { filters, filterSelections, filterExclusions, ...others } = Object.fromEntries(

@@ -8,26 +8,29 @@ import type { WidgetState } from "./DashboardResponse.ts";
 import { encodeParameters } from "./DashboardState.ts";
 
 /**
- * All that a server must be told of a dashboard with each request about it, as it keeps next to nothing
- * in between. Whoever asks has to know every part, or to say that there is none.
+ * What every request about a dashboard must contain, because the server stores almost nothing between
+ * requests. All fields are required, so that no request forgets one.
  */
 export interface Told {
-  /** By which the server finds the dashboard, and what else a link says of it. */
+  /** The fields that identify the dashboard, and others from the link that opened it. */
   readonly names: RequestFields;
-  /** What its user did to the widgets. */
+  /** The user's changes to the widgets. */
   readonly steps: readonly WidgetParameter[];
-  /** What is chosen in its filters, as requests carry it. */
+  /** The selected filters, in the format of requests. */
   readonly choices: RequestFields;
-  /** How its widgets look. Some questions leave that to the server. */
+  /** How the widgets look. If undefined, the server decides. */
   readonly looks: readonly WidgetState[] | undefined;
-  /** The places that it is about. */
+  /** The selected places, to which the figures are limited. */
   readonly places: readonly StoredLocation[];
 }
 
-/** The actions that tell the server how the widgets look. */
+/** Requests with these actions say how the widgets look. */
 const ACTIONS_WITH_STATES = ["open", "update", "share"];
 
-/** What every request about a dashboard carries, whether it is open, was left or is kept. */
+/**
+ * Returns what every request about a dashboard contains, whether the dashboard is open, was left, or is a
+ * copy on the device.
+ */
 export function fieldsAbout(
   { features, user }: App,
   { names, steps, choices, looks, places }: Told,
@@ -46,7 +49,7 @@ export function fieldsAbout(
   };
 }
 
-/** Completes a request with all that the server must know of an open dashboard, but for its names. */
+/** Adds everything to a request that the server must know about the open dashboard, except for its ids. */
 export function completeFields(
   app: App,
   dashboard: Dashboard,
@@ -76,13 +79,14 @@ export function nameFields(
   { names, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
-  // What happens in the catalogue has a path and type of its own, beside those that led here.
+  // These requests have a path and type of their own. Those with which the dashboard was opened must not be
+  // added.
   if (action === "save" || action === "tree") return { id: openedId, sid };
-  // One that brings the id of a copy is not about what the handle stands for.
+  // If the request contains the id of a copy that was saved, the handle doesn't belong to it.
   return id === undefined || id === openedId ? { ...names, sid } : {};
 }
 
-/** What is selected in the filters, unless a question brings selections of its own. */
+/** Returns the selected filters, unless the request contains its own selection. */
 export function choicesBeside(
   { filterSelections, workspaceFilters }: RequestFields,
   selections: RequestFields,
@@ -91,7 +95,7 @@ export function choicesBeside(
   return hasOwn ? {} : selections;
 }
 
-/** How the widgets look. Which tab is in front, only the client's own history remembers. */
+/** Returns how the widgets look, but without the visible tabs. Only the browser's history stores these. */
 export function stateFields(states: readonly WidgetState[]): RequestFields {
   return { widgetStates: JSON.stringify(states.map(({ activeTab: _, ...state }) => state)) };
 }

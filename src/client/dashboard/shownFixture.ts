@@ -12,7 +12,7 @@ import { settle } from "./dashboardFixture.ts";
 
 const measure = (text: string) => 6 * text.length;
 
-/** What a user would read in the open dashboard and all its widgets, and how they are drawn. */
+/** Loads all widgets of the open dashboard, and returns what the user sees in them. */
 export async function showAll({ dashboards }: App) {
   const dashboard = dashboards.current;
   if (!dashboard) throw new Error("There is no open dashboard.");
@@ -23,19 +23,22 @@ export async function showAll({ dashboards }: App) {
   return { title, isOffline, filterSummary, widgets: shown };
 }
 
-/** The same in words and numbers alone, apart from the title, as a copy has another name. */
+/**
+ * Like `showAll`, but without anything that may differ although the figures are the same, such as the name of
+ * a copy.
+ */
 export async function showFigures(app: App) {
   const { filterSummary, widgets } = await showAll(app);
   const { contentOf, widgets: present = [] } = app.dashboards.current ?? {};
   return {
     filterSummary,
     widgets: widgets.map((shown, index) => {
-      // Of one without figures, servers may tell nothing else.
+      // If a widget has no figures, servers need not send more than its title.
       if (typeof shown.view === "string") return shown.title;
       const widget = present[index];
       if (!("shapes" in shown && widget)) return shown;
       const { figures, kind } = contentOf?.(widget, ChartContent) ?? {};
-      // A slice that was tapped stands out.
+      // In a pie chart, a tapped slice is drawn differently.
       const shapes = kind === chartKinds.mix ? undefined : shown.shapes;
       return { ...shown, shapes, figures };
     }),
@@ -44,7 +47,7 @@ export async function showFigures(app: App) {
 
 function show(dashboard: Dashboard, widget: Widget) {
   const { message, title, tooltipData } = widget;
-  // The frame says so in place of what came before.
+  // After a failure, a message replaces the previous content.
   const hasFailed = typeof dashboard.loadStateOf(widget) === "object";
   const view = hasFailed ? "failure" : viewOf(widget);
   const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);

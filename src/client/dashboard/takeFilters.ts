@@ -6,7 +6,7 @@ import { keepWritten } from "../filters/wholeChoices.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 
-/** Takes over the filters with which a dashboard opens, for which these selections were sent. */
+/** Applies the filters of the answer that opened the dashboard. `selections` were sent with its request. */
 export function takeFirstFilters(
   app: App,
   dashboard: Dashboard,
@@ -24,7 +24,7 @@ export function takeFirstFilters(
   keepWritten(dashboard.filters, selections, features);
 }
 
-/** Takes over the filters of an answer, if it speaks of any. */
+/** Applies the filters of an answer, if it contains any. */
 export function takeFilters(
   app: App,
   dashboard: Dashboard,
@@ -34,7 +34,7 @@ export function takeFilters(
   ),
 ): void {
   const { features, isOffline, texts } = dashboard;
-  // A copy knows those of the day on which it was saved, and maybe of somebody else.
+  // The filter sets in a copy may be outdated, or those of another user.
   if (!isOffline) app.filters.saved.refill(response.userFilterSets);
   const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
   if (!filters) return;
@@ -42,7 +42,9 @@ export function takeFilters(
   dashboard.description = { ...dashboard.description, ...pickFilters(response) };
 }
 
-/** As the server describes them, for whoever keeps the dashboard. */
+/**
+ * Returns the filters as the server has sent them, because copies on the device store them in this format.
+ */
 function pickFilters({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
   const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
   return Object.fromEntries(given.filter(([, value]) => value !== undefined));

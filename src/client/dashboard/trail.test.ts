@@ -14,7 +14,7 @@ const OPENED = { fields: { action: "open", id: "opened" }, steps: [] };
 const SPAWNED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps: [] };
 const SAVED = { widgets: encodeParameters(steps("A")) };
 
-/** All after the steps "A" and "B", of which what was saved has the first. */
+/** The user always takes the steps "A" and "B". The saved dashboard contains only "A". */
 test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
   ["what was just opened", [], undefined, ["open opened", "update AB"]],
   [

@@ -9,38 +9,43 @@ import { type Spawn, sourceOf } from "./openingFields.ts";
 import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
 import { fieldsAbout, type Told } from "./requestFields.ts";
 
-/** A question after which the server keeps something that no later one repeats. */
+/**
+ * A request whose result the server has stored under the handle. Later requests don't contain this change.
+ */
 interface Deed {
   readonly fields: RequestFields;
-  /** What the user had done to the widgets by then. */
+  /** The user's steps when the request was sent. */
   readonly steps: readonly WidgetParameter[];
-  /** It is part of what the dashboard was saved as since. The handle stands for what was opened. */
+  /**
+   * Whether the dashboard was saved after this request. The saved dashboard then contains the change, but the
+   * handle still stands for the dashboard that was opened.
+   */
   readonly isSaved?: true;
 }
 
 /**
- * What led to an open dashboard and is no part of the one that its id names: the server keeps it under
- * the handle alone. Asked again in this order, it leads to another handle of the same.
+ * The requests that led to the open dashboard, if it exists only under its handle. Sent again in this order,
+ * they create the same dashboard under a new handle. Empty if the id is enough to open the dashboard.
  */
 export type Trail = readonly Deed[];
 
-/** To something new. */
+/** The trail of a new, empty dashboard. */
 export const TRAIL_TO_NEW: Trail = [spawnFrom(NEW_DASHBOARD_ID)];
 
-/** Empty for a dashboard that is just what its id names. */
+/** Returns the trail of a dashboard that is being opened. */
 export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Trail {
   if (spawn) return [...(sourceOf(app, wanted, spawn)?.trail ?? []), spawnFrom(wanted.id, spawn)];
   return wanted.sharedDashboardFile ? [openBy(fieldsToName(wanted))] : [];
 }
 
-/** What has led to an open dashboard, also if that is just what its id names. */
+/** Returns the requests that open the dashboard under a new handle. Unlike the trail, this is never empty. */
 function wayTo({ openedId: id, trail }: Dashboard): Trail {
   return trail.length > 0 ? trail : [openBy({ id })];
 }
 
 /**
- * What leads to another handle of what is on show: to what was opened, or else to what was saved last. That has
- * the steps that were saved.
+ * Returns the requests that lead to the current state of the dashboard under a new handle. If it was saved,
+ * they start from the saved dashboard, which already contains the saved steps.
  */
 export function wayBack(dashboard: Dashboard, present: Deed): Trail {
   const { description, saved } = dashboard;
@@ -50,12 +55,15 @@ export function wayBack(dashboard: Dashboard, present: Deed): Trail {
   return [...way, { ...present, steps: withoutSaved(saved, present.steps) }];
 }
 
-/** The trail once all that it led to was saved. */
+/** Returns the trail after the dashboard was saved. */
 export function saveTrail(trail: Trail): Trail {
   return trail.map((deed) => ({ ...deed, isSaved: true }));
 }
 
-/** What leads from the dashboard as it was saved last to the one on show. */
+/**
+ * Returns the requests that lead from the saved dashboard to the current one. If it was never saved, returns
+ * the whole trail.
+ */
 export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard): Trail {
   if (!saved) return trail;
   return beginBy(
@@ -64,17 +72,23 @@ export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard
   );
 }
 
-/** What leads to changes of a dashboard that can be opened by these names; nothing without any. */
+/**
+ * Returns a trail that opens a dashboard by these fields and repeats the changes. Empty if there are no
+ * changes.
+ */
 export function beginBy(names: RequestFields, changes: Trail): Trail {
   return changes.length > 0 ? [openBy(names), ...changes] : [];
 }
 
-/** The trail once the server has begun anew under another handle. */
+/**
+ * Returns the trail after the server has lost the changes, because it has opened the dashboard again under a
+ * new handle.
+ */
 export function withoutChanges(trail: Trail): Trail {
   return trail.filter(({ fields }) => fields.action !== "update");
 }
 
-/** The trail once the server keeps a change of a widget. */
+/** Returns the trail after the server has stored a change of a widget. */
 export function continueTrail(
   dashboard: Dashboard,
   change: RequestFields,
@@ -83,16 +97,16 @@ export function continueTrail(
   return [...wayTo(dashboard), { fields: { action: "update", ...change }, steps }];
 }
 
-/** By which the server knows what stands at the end of a trail; nothing new without one. */
+/** The dashboard to which a trail has led. Without ids if the trail was empty. */
 interface Found {
   readonly ok: true;
   readonly id?: string | undefined;
   readonly sid?: string | undefined;
-  /** Those of the dashboard with which the way begins. */
+  /** The widgets of the dashboard that the first request has opened. */
   readonly widgets?: readonly WidgetAnswer[] | undefined;
 }
 
-/** Has the server go the whole way again. */
+/** Sends the requests of a trail again, one after the other. Stops at the first failure, and returns it. */
 export async function retrace(
   app: App,
   trail: Trail,
@@ -127,7 +141,7 @@ function spawnFrom(id: string | undefined, spawn?: Spawn): Deed {
   return { fields, steps: spawn?.parameters ?? [] };
 }
 
-/** What is chosen in its filters comes with the question. */
+/** The selected filters are not part of the trail. `retrace` adds them. */
 function openBy(names: RequestFields): Deed {
   return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
 }

@@ -13,7 +13,7 @@ import { openSample, settle, widgetOf } from "./dashboardFixture.ts";
 
 const MARCH = { item1: "2026-03-01T00:00:00", item2: "2026-03-31T00:00:00" };
 
-/** The dates for all at this place of their list. */
+/** Selects the dates at this position of the list for all widgets. */
 function chooseDates(filters: readonly Filter[], place: number): readonly Filter[] {
   return filters.map((filter) => {
     const option = filter.options?.at(place);
@@ -73,7 +73,7 @@ test.each([
   const before = figures();
   await choose(1);
   expect(figures()).not.toBe(before);
-  // The dialog sends what its field shows.
+  // The settings dialog always sends the prices that it shows, even if the user has not changed them.
   await current().update(widgetOf(current(), 1), { parameters: { appliedEquiv: "2023" } });
   if (isShared) {
     const kept = await current().keep<{ message: string }>({ action: "share", layout: "{}" });
@@ -138,7 +138,7 @@ test.each(LATER_DATES)("%s reaches one that was shared with its own dates", asyn
   await dashboard.update(widgetOf(dashboard, 8), { parameters: { thisDateRange: MARCH } });
   const kept = await dashboard.keep<{ message: string }>({ action: "share", layout: "{}" });
   const key = (kept.ok && kept.data?.message) || "";
-  // By a tap: the history would bring back what the client had told.
+  // As if the user had tapped it. Otherwise, the client would restore its own changes from the history.
   await app.dashboards.showDashboard(key, { alreadyOpened: true });
   expect(await begin()).toContain("2026-03-01");
   if (app.dashboards.current) await choose(app.dashboards.current);

@@ -10,32 +10,34 @@ const NO_DATES = { dateSetups: undefined, thisDateRange: undefined, lastDateRang
 const NO_PRICES = { appliedEquiv: undefined };
 
 /**
- * What the user chooses for the whole dashboard takes the place of what single widgets were given before,
- * and of what buttons, maps and paths have set for all: the server would repeat that. What comes later
- * counts again, whatever the server remembers of the order.
+ * Removes earlier choices that a new choice for the whole dashboard replaces: those for single widgets, and
+ * those that buttons, maps and drill paths have made for all widgets. Otherwise, the server would apply them
+ * again. Later choices for single widgets count again, even if the server doesn't know which choice was the
+ * last one.
  */
 export function withdrawOwn(
   { filters: before, parameters, widgets }: Pick<Dashboard, "filters" | "parameters" | "widgets">,
   { chosenAnew = [], downLevel, filters = before }: WidgetUpdate,
 ): readonly PendingChange[] {
-  // Each as it was, and as it is to be.
+  // Each changed filter, both before and after the change.
   const changed = [
     ...chosenAnew,
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];
-  // The press of a button has its time, as all steps have. Values have none.
+  // The user has pressed a button that sets dates. Steps such as this one have a time, but the dates in a
+  // widget's parameters don't, so the server can't know that they are older.
   const isPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
   if (changed.length === 0 && !isPressed) return [];
   const dates = datesIn(filters);
-  // Without dates for all, each widget shows its own.
+  // If there are no dates for all widgets, each one keeps its own.
   const hasDates = dates !== "" && dates !== datesIn(before);
   const hasPrices = pricesIn(filters) !== pricesIn(before);
   const isOver = (id: number, step: DownLevel) =>
     step.dateSetup === undefined
       ? changed.some((filter) => isSetByButton(filter, id, step) || isAbout(filter, step))
       : hasDates;
-  // Of a button that was pressed when the dashboard was saved or shared, only the server knows the step.
+  // If a button was pressed before the dashboard was saved or shared, only the server knows this step.
   const saved = widgets.filter((widget) => changed.some((filter) => canSet(widget, filter)));
   const values = { ...((hasDates || isPressed) && NO_DATES), ...(hasPrices && NO_PRICES) };
   return [
@@ -57,11 +59,11 @@ function pricesIn(filters: readonly Filter[]): string {
   return filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value ?? "";
 }
 
-/** Whether a step of a widget has chosen or removed the same as this filter of the dashboard. */
+/** Whether this step of a widget has set or removed the same filter. */
 function isAbout(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
   if (action === "applyselections") return isSameFilter(filter, filterItem);
-  // One that was removed may come back as another type.
+  // A filter that was removed may have another type when it is set again.
   const { type } = filter;
   return action === "removefilteritem" && isSameFilter(filter, { ...filterItem, type });
 }

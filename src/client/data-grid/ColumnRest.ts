@@ -1,13 +1,14 @@
 import type { DataGridLayout } from "./layout.ts";
 
 /**
- * Half a figure reads as another one. So what a finger has scrolled sideways comes to rest with a
- * whole column behind the names. The browser's own snapping would also move grids whose columns change.
+ * After a drag has scrolled a grid sideways, aligns it with the nearest column. Otherwise, a figure that is
+ * cut off would look like another figure. The browser's own scroll snapping would also move grids whose
+ * columns change.
  */
 export class ColumnRest {
   readonly #readLayout: () => DataGridLayout;
   #scroller: HTMLElement | undefined;
-  /** Where the last finger has begun. */
+  /** Where the grid was scrolled to when the last touch began. */
   #start: number | undefined;
   #isHeld = false;
 
@@ -15,7 +16,9 @@ export class ColumnRest {
     this.#readLayout = readLayout;
   }
 
-  /** Follows the fingers on a scroller until the signal. `onLeft` hears when the last one is gone. */
+  /**
+   * Observes touches on the scroller until the signal aborts. Calls `onLeft` when the last finger is lifted.
+   */
   attach(scroller: HTMLElement, onLeft: () => void, signal: AbortSignal): void {
     this.#scroller = scroller;
     const options = { passive: true, signal };
@@ -32,7 +35,7 @@ export class ColumnRest {
     scroller.addEventListener("touchcancel", end, options);
   }
 
-  /** The grid has stopped. A finger that holds it may still go on. */
+  /** Call when the grid has stopped scrolling. Does nothing while a finger still touches it. */
   settle(): void {
     const scroller = this.#scroller;
     if (!scroller || this.#isHeld) return;
@@ -43,7 +46,10 @@ export class ColumnRest {
   }
 }
 
-/** The nearer side of the column that is cut off; undefined where all is well as it is. */
+/**
+ * Returns the scroll position at the nearer side of the column that is cut off, or undefined if there is
+ * none.
+ */
 function findRest(
   { scrollLeft, scrollWidth, clientWidth }: Element,
   { main, leadWidth, stuckWidth }: DataGridLayout,
@@ -51,7 +57,7 @@ function findRest(
   const at = scrollLeft - (leadWidth - stuckWidth);
   const cut = main.columns.find(({ left, width }) => left < at && at < left + width);
   const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
-  // A column that is wider than the view has to be read in steps.
+  // To read a column that is wider than the view, the user must be able to stop in the middle.
   if (!cut || isAtEnd || cut.width > clientWidth - stuckWidth) return undefined;
   const isPast = at - cut.left > cut.width / 2;
   return scrollLeft - at + cut.left + (isPast ? cut.width : 0);

@@ -2,7 +2,7 @@ import { LongPress } from "../../shared/ui/input/LongPress.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes } from "./GridPanes.ts";
 
-/** Of a mouse: the right one, unless its user has said otherwise. */
+/** The secondary mouse button, which usually is the right one. */
 const MENU_BUTTON = 2;
 
 interface Aimed {
@@ -11,7 +11,7 @@ interface Aimed {
 
 type Asked = Parameters<LongPress["askMenu"]>[0] & Aimed & { readonly button: number };
 
-/** Tells what a tap or a long press on a grid is about. */
+/** Finds the header, row or arrow of a tap or a long press, and calls the grid's method for it. */
 export class GridGestures {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
@@ -40,14 +40,14 @@ export class GridGestures {
     } else if (found) this.#grid.onTap(found.row, found.cell, arrowAt(target));
   };
 
-  /** What lies there now; rows may move while a finger stays. */
+  /** Finds the row at once, because rows may move during a long press. */
   #holdOn({ target }: Aimed): () => boolean {
     const found = target instanceof Element ? this.#panes.cells.find(target) : undefined;
     return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
   }
 }
 
-/** The key for menus is pressed on the grid as a whole, and meant for the cell that has the keys. */
+/** The menu key fires its event on the grid as a whole, but is meant for the current cell. */
 function findAsked({ button, target }: Asked): EventTarget {
   if (button === MENU_BUTTON || !(target instanceof Element)) return target;
   return target.querySelector("[data-current]") ?? target;

@@ -5,11 +5,11 @@ import { CORNER_ID } from "./columns/findHeader.ts";
 import type { GridModel } from "./GridModel.ts";
 import type { GridPanes, PaneName } from "./GridPanes.ts";
 
-/** Where the cells of a grid stand for its keys, and what these do. */
+/** Defines in which order the arrow keys reach the cells of a grid, and what other keys do there. */
 export class GridKeys implements KeyedGrid {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
-  /** The row or column that the server has led to last. */
+  /** The row or column that the server focused last. */
   #found: unknown;
 
   constructor(grid: GridModel, panes: GridPanes) {
@@ -35,7 +35,7 @@ export class GridKeys implements KeyedGrid {
     return true;
   }
 
-  /** What a long press does to a row. */
+  /** Does the same as a long press on the row. */
   #choose(cell: Element | undefined): void {
     const found = cell && this.#panes.cells.find(cell);
     if (found) this.#grid.onRowItemTapHold(found.row);
@@ -46,7 +46,10 @@ export class GridKeys implements KeyedGrid {
     this.#panes.cells.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
   }
 
-  /** Keys go on from the member that the server leads to, or they would lead away from it. */
+  /**
+   * Moves the cursor to the member that the server has focused. Otherwise, the next key would scroll away
+   * from it.
+   */
   followFound(cursor: GridCursor): void {
     const { focusRow, focusColumn, layout } = this.#grid;
     const found = focusRow ?? focusColumn;
@@ -96,7 +99,10 @@ export class GridKeys implements KeyedGrid {
     return [...this.#lead, ...this.#grid.layout.main.columns];
   }
 
-  /** The columns that stay at the left edge; that of the row headers has no column of its own. */
+  /**
+   * The columns that stay at the left edge. The column of row headers is undefined, because it has no
+   * `GridColumn`.
+   */
   get #lead(): readonly (GridColumn | undefined)[] {
     const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;
     if (rowHeaders) return [undefined, ...(pinnedColumns?.columns ?? [])];
@@ -108,7 +114,10 @@ export class GridKeys implements KeyedGrid {
     return rowHeaders ? 1 : 1 + rows.pinned.length;
   }
 
-  /** The place within the main pane; below zero where it lies before that. */
+  /**
+   * Converts a position in the whole grid to one in the main pane. It is negative for cells before the main
+   * pane.
+   */
   #split({ row, column }: Place) {
     return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#lead.length };
   }

@@ -2,16 +2,19 @@ import type { GridData, GridRow, SortInfo } from "./gridData.ts";
 import type { DataGridLayout, Size } from "./layout.ts";
 import type { ReadPlaces } from "./ReadPlaces.ts";
 
-/** What something beside a tapped part of a grid is placed by. */
+/** Where a panel about a tapped part of the grid opens. */
 type Anchor = Element | { readonly x: number; readonly y: number };
 
-/** All that the drawing of a grid knows of what it draws. Its fields are observable. */
+/** What `GridView` must know to draw a grid. All fields must be observable. */
 export interface GridModel {
-  /** For screen readers. */
+  /** The name of the grid for screen readers. */
   readonly title: string;
-  /** Its rows are points of a chart. */
+  /** Whether the rows are points of a chart, not members. */
   readonly isScattergram: boolean;
-  /** Another one with each answer: then the grid is read from its start, or from `focusRow`. */
+  /**
+   * A new object for each answer. When it changes, the grid scrolls to `focusRow`, to where the user left
+   * these rows, or to the top.
+   */
   readonly given: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
   readonly layout: DataGridLayout;
@@ -20,26 +23,29 @@ export interface GridModel {
   readonly isSummary: (row: GridRow) => boolean;
   readonly selection: {
     readonly isMultiple: boolean;
-    /** It goes on from before an answer that brought more rows: that leads nowhere. */
+    /**
+     * Whether the selection was made by the user, or before an answer that only added rows. The grid then
+     * doesn't scroll to `focusRow`.
+     */
     readonly isOwn: boolean;
-    /** Another choice gives another function. */
+    /** A new function whenever the selection changes. */
     readonly isMarked: (row: GridRow) => boolean;
   };
   readonly focusRow: GridRow | undefined;
-  /** By its data index. */
+  /** The `dataIndex` of the focused column. */
   readonly focusColumn: string | undefined;
   readonly places: ReadPlaces;
 
-  /** The room for all of the grid. Nothing is drawn before `resize` has told it. */
+  /** The size of the whole grid. Nothing is drawn until `resize` has set it. */
   readonly containerSize: Size;
   resize(size: Size): void;
-  /** What a style sheet adds to the width of each column. */
+  /** Widens each column by this number of pixels, because a style sheet requires it. */
   widenColumns(offset: number): void;
 
-  /** A new answer is on show. */
+  /** Called when a new answer is shown. */
   selectSelectedRow(): void;
   onHeaderTap(id: string, anchor: Anchor, isOfRow: boolean): void;
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
-  /** Tells whether the long press meant anything. */
+  /** Returns whether the long press had an effect. */
   onRowItemTapHold(row: GridRow): boolean;
 }

@@ -21,7 +21,7 @@ import { findStart } from "./startPosition.ts";
 export type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
 
-/** What each pane shows; undefined for one that the grid does not need. */
+/** The content of each pane. Undefined for panes that the grid doesn't need. */
 export type PaneTables = Readonly<Record<PaneName, PaneTable | undefined>> & {
   readonly main: PaneTable;
 };
@@ -30,13 +30,16 @@ type Holder = { current: HTMLDivElement | null };
 
 const START: Position = { scrollLeft: 0, scrollTop: 0 };
 
-/** The cells of a grid in all its forms. */
+/** Draws the cells of a grid, and keeps its parts aligned when one of them scrolls. */
 export class GridPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "main";
   readonly cells: CellScroller<PaneName, GridRow, GridColumn, MemberLook>;
-  /** A server's style sheet gives it the width by which all columns are to grow. */
+  /** An invisible element. A server's style sheet can set its width, by which all columns then grow. */
   readonly widthOffset: Holder = { current: null };
-  /** The pinned band scrolls by itself where there is no room for all; then its parts keep step. */
+  /**
+   * The pinned rows or columns. If they don't fit, they scroll separately, and `bandPartner` scrolls with
+   * them.
+   */
   readonly band: Holder = { current: null };
   readonly bandPartner: Holder = { current: null };
   readonly header: Holder = { current: null };
@@ -49,9 +52,12 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   };
   readonly #grid: GridModel;
   readonly #rest = new ColumnRest(() => this.#grid.layout);
-  /** The part of the band that was moved by script, and where to. */
+  /**
+   * The part of the pinned band that was last scrolled by script, and its new position. The scroll event that
+   * follows must be ignored.
+   */
   #follower: { readonly element: Element; readonly position: Position } | undefined;
-  /** How far the figures were scrolled while the names beside them stayed in view. */
+  /** The horizontal scroll position to restore when the names stay at the edge again. */
   #lookedAt = 0;
   #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
 
@@ -93,7 +99,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         const look = isShortened ? { ...whole, ...partName(whole.text) } : whole;
         const isFocused = dataIndex === focusColumn;
         if (!isFocused && !(look.style && selection.isMarked(row))) return look;
-        // The server's colours are made for the ground of other cells.
+        // The server's text colours may be hard to read on the background of selected cells.
         const className = isFocused ? `col-selected ${look.className}` : look.className;
         return { ...look, className, style: "" };
       },
@@ -114,9 +120,8 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     };
   }
 
-  /** Draws what the grid holds now. */
   show(tables: PaneTables): void {
-    // Before its size is known it has no rows, and nothing to scroll to.
+    // Until the size of the grid is known, it has no rows, and nothing to scroll to.
     if (!this.elements.main.current) return;
     const { given, gridData, layout } = this.#grid;
     if (!this.#shown || this.#shown.given !== given) this.#start();
@@ -136,8 +141,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   /**
-   * Names that no longer stay at the edge, as those of an opened row need more room, are not to go out of
-   * view. Once they stay there again, so do the figures beside them that were looked at before.
+   * Names no longer stay at the edge when a row is expanded, because they need more room. The grid then
+   * scrolls to its start, so that they remain in view. When they stay at the edge again, the previous scroll
+   * position is restored.
    */
   #followNames(areLocked: boolean): void {
     if (areLocked === (this.cells.pane("locked") !== undefined)) return;
@@ -164,7 +170,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.cells.drawInView();
   };
 
-  /** Goes to where the newest answer is to be read from. */
+  /** Scrolls to the start position of a new answer. */
   #start(): void {
     const { focusColumn, focusRow, gridData, layout, places, selection } = this.#grid;
     const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
@@ -176,12 +182,13 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     else places.forgetBelow(layout);
     const left = places.find(layout);
     const hasGoneOn = left?.hasGoneOn === true;
-    // Who comes back to a grid may have gone on from where the server leads to, as who asks for more rows has.
+    // Don't scroll to the focused member if the user has already scrolled away from it, or has only requested
+    // more rows.
     const goesOn = this.#shown ? selection.isOwn : hasGoneOn;
     const isLed = (focusColumn ?? focusRow) !== undefined && !goesOn;
     this.cells.scrollTo(findStart(isLed ? this.#grid : { layout }, left, seen));
     if (isSortedAnew) {
-      // The names of other rows may be wider, and have pushed it aside.
+      // The new rows may have longer names, which push the sorted column out of view.
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
       this.cells.scrollTowards(-1, layout.main.columns.find(isSorted));
     }

@@ -28,7 +28,7 @@ class PlainGrid implements GridModel {
   readonly places = new ReadPlaces();
   readonly taps: unknown[] = [];
   given: readonly GridRow[];
-  /** Above the names. */
+  /** The header above the names. */
   caption = "The member";
   containerSize: Size = { width: 0, height: 0 };
 
@@ -94,7 +94,7 @@ test("whoever has rows can have them drawn", async () => {
     .toBe("3");
   await userEvent.keyboard("{ArrowDown}{ContextMenu}");
   expect(grid.selection.current.keys.size).toBe(2);
-  // Screen readers and switches ask for it so, too.
+  // Screen readers and switch devices also send this event for a long press.
   await userEvent.click(page.getByText("Ghent"), { button: "right" });
   expect(grid.selection.current.keys.size).toBe(3);
   grid.given = [{ member: "Metz", hostcode: "3", sales: "56" }];

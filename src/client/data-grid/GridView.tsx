@@ -19,10 +19,10 @@ import "./grid.css";
 type Props = { grid: GridModel };
 type PartProps = Props & { panes: GridPanes };
 
-/** A grid in all its forms. The cells are drawn by `GridPanes`, without the view library. */
+/** Shows a grid. `GridPanes` draws its cells, without React. */
 export const GridView = observer(function GridView({ grid }: Props) {
   const id = useId();
-  // All its sizes are fixed to each other, so that it grows as a whole for who reads large text.
+  // All sizes in a grid are fixed in pixels, so it is enlarged as a whole for users with larger text.
   const [zoom] = useState(readTextScale);
   const [panes] = useState(() => new GridPanes(grid, id));
   const [gestures] = useState(() => new GridGestures(grid, panes));
@@ -47,7 +47,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
     "--stuck-width": `${stuckWidth}px`,
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its role is only known when it is shown.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the role depends on the grid.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
     <div
       ref={scroller}
@@ -75,8 +75,8 @@ export const GridView = observer(function GridView({ grid }: Props) {
       <div ref={panes.widthOffset} className="grid-width-offset" />
       {containerSize.width > 0 && (
         <div className="grid-inner" style={{ width: leadWidth + main.width }}>
-          {/* biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick. */}
-          {/* biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole. */}
+          {/* biome-ignore lint/a11y/useSemanticElements: the parts of a real table can't be sticky. */}
+          {/* biome-ignore lint/a11y/useFocusableInteractive: only the grid as a whole gets the focus. */}
           <div className="grid-header" role="row" ref={panes.header}>
             <HeaderLead grid={grid} panes={panes} />
             <ColumnHeaders grid={grid} band={main} columnsBefore={tables.main.columnsBefore} />
@@ -97,7 +97,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
   );
 });
 
-/** What stays at the left edge of the header. */
+/** The part of the header that stays at the left edge. */
 const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
   const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
   if (locked) {
@@ -125,12 +125,12 @@ const HeaderLead = observer(function HeaderLead({ grid, panes }: PartProps) {
   );
 });
 
-/** What stays at the left edge of the rows. */
+/** The part of the rows that stays at the left edge. */
 const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
   const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
   if (locked) {
     return (
-      // With its cells, which the view library knows nothing of, the element is of no other use.
+      // The key prevents React from reusing this element, because React doesn't know the cells in it.
       <div
         key="locked"
         className="grid-lead regular-grid-locked locked grid-pane"
@@ -160,7 +160,7 @@ const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
   );
 });
 
-/** The rows that always stay in view. They scroll by themselves if there are too many. */
+/** The rows that always stay in view. If there are too many, they scroll separately. */
 const PinnedRows = observer(function PinnedRows({ grid, panes }: PartProps) {
   const { locked, rows, pinnedExtent } = grid.layout;
   const height = rows.pinned.length * ROW_HEIGHT;
@@ -181,7 +181,7 @@ const PinnedRows = observer(function PinnedRows({ grid, panes }: PartProps) {
         ref={panes.band}
         onScroll={panes.onBandScroll}
       >
-        {/* biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick. */}
+        {/* biome-ignore lint/a11y/useSemanticElements: the parts of a real table can't be sticky. */}
         <div className="grid-pane" role="rowgroup" ref={panes.elements.pinned} style={{ height }} />
       </div>
     </div>

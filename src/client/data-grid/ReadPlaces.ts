@@ -6,29 +6,35 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 type Rows = readonly GridRow[];
 
-/** Where a list was left: so far below this member, the last one that begins above what is in view. */
+/** Where the user left a list. The position is relative to the last member that starts above the view. */
 export interface ReadPlace {
   readonly member: string | undefined;
-  /** Its place among the members. In another order, all begins anew. */
+  /** The index of the member in the list. If another member is there later, the list starts at the top. */
   readonly index: number;
   readonly belowPx: number;
   readonly scrollLeft: number;
-  /** Its user has gone on from where the list began. Tomorrow that may be elsewhere. */
+  /**
+   * Whether the user has scrolled away from the start position. If not, the list next starts at the member
+   * that the server focuses, which may be another one by then.
+   */
   readonly hasGoneOn: boolean;
 }
 
 type FoundPlace = Position & Pick<ReadPlace, "hasGoneOn">;
 
 /**
- * Where a grid goes on when it shows a list again: after those below one of its members, or after a chart of
- * the same. What the browser's history keeps of it counts also for the next opening of the dashboard.
+ * Remembers where the user left each list of a grid, for example before drilling into a member or opening the
+ * chart. When the grid shows the list again, it continues there. The browser's history stores these
+ * positions, so they also apply when the dashboard is opened again.
  */
 export class ReadPlaces {
-  /** By the grid's id and the first member of each list. */
+  /** The keys consist of the grid's id and the first member of each list. */
   readonly #places: Map<string, ReadPlace>;
   readonly #id: number;
   readonly #members = new WeakMap<Rows, readonly number[]>();
-  /** Where the list on show has begun; undefined where its user had gone on before. */
+  /**
+   * The start position of the current list. Undefined if the user had already scrolled away from it earlier.
+   */
   begun: Position | undefined;
 
   constructor(places: Map<string, ReadPlace> = new Map(), id = 0) {
@@ -37,7 +43,7 @@ export class ReadPlaces {
   }
 
   keep(layout: DataGridLayout, position: Position): void {
-    // Nobody has gone on from where it was found.
+    // The user hasn't scrolled since the position was restored.
     if (isSame(this.find(layout), position)) return;
     const { main } = layout.rows;
     const { scrollLeft, scrollTop } = position;
@@ -52,7 +58,7 @@ export class ReadPlaces {
     }
   }
 
-  /** Rows that stood open below members may be closed by now, or the other way round. */
+  /** Returns the stored position. Rows between the members may have been expanded or collapsed since. */
   find(layout: DataGridLayout): FoundPlace | undefined {
     const { main } = layout.rows;
     const place = this.#places.get(this.#keyOf(layout));
@@ -69,7 +75,10 @@ export class ReadPlaces {
     for (const key of this.#lists) this.#places.delete(key);
   }
 
-  /** What was opened from this list is to begin anew: it may be below another member the next time. */
+  /**
+   * Forgets the lists that were opened from this one. The next time, they may belong to another member, and
+   * must start at the top.
+   */
   forgetBelow(layout: DataGridLayout): void {
     const lists = this.#lists;
     const place = lists.indexOf(this.#keyOf(layout));
@@ -77,7 +86,7 @@ export class ReadPlaces {
     for (const key of lists.slice(place + 1)) this.#places.delete(key);
   }
 
-  /** Those of the grid, in the order in which they were opened. */
+  /** The keys of this grid's lists, in the order in which they were opened. */
   get #lists(): readonly string[] {
     return [...this.#places.keys()].filter((key) => key.startsWith(`${this.#id} `));
   }
@@ -88,7 +97,7 @@ export class ReadPlaces {
   }
 
   #listMembers(rows: Rows): readonly number[] {
-    // There may be 50,000, and each time that the grid comes to rest they are asked for.
+    // Cached, because there may be 50,000 rows, and this is called each time the grid stops scrolling.
     const members =
       this.#members.get(rows) ?? rows.flatMap((row, index) => (isOfFirstLevel(row) ? [index] : []));
     this.#members.set(rows, members);

@@ -1,18 +1,20 @@
 import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import { readAmount, readWord } from "../../shared/core/readers.ts";
 
-/** What the server says of a column, a group of columns or the header of a row. */
+/** The server's description of a column, a group of columns, or the header of a row. */
 export interface HeaderDescriptor {
-  /** The field of every row that the column shows. Groups may have one, too (strict: `nameGroups`). */
+  /**
+   * The field of the rows that the column shows. Servers may also send one for groups (strict: `nameGroups`).
+   */
   readonly dataIndex?: string;
   readonly text?: string;
-  /** The level of the members that the column names; the first counts as 1. */
+  /** The level of the members whose names the column shows, from 1. */
   readonly groupBy?: number;
   readonly headerType?: string;
   readonly headerSubType?: string;
   readonly align?: string;
   readonly sortable?: boolean;
-  /** The kind of sort that the server understands under this name. */
+  /** Sent to the server when the user sorts by the header of a row. */
   readonly type?: string;
   readonly seriesId?: string;
   readonly groupDataIndex?: string;
@@ -24,27 +26,27 @@ export interface HeaderDescriptor {
 }
 
 export interface HeaderNode {
-  /** The data index, where the server gives no name. */
+  /** The server's id, or the `dataIndex` if there is none. */
   readonly id: string;
-  /** The server has named it. By their names it knows the columns that sum up others. */
+  /** Whether the id comes from the server. Only such ids identify columns with totals and averages. */
   readonly hasName?: boolean;
   readonly header: HeaderDescriptor;
-  /** Of a group only; there is at least one. */
+  /** Undefined if the header isn't a group. Otherwise, there is at least one. */
   readonly children?: readonly HeaderNode[];
 }
 
-/** One row as the server sends it: the texts of its cells by column, and what it is. */
+/** A row as the server sends it: the texts of its cells by column, and fields about the row itself. */
 export interface GridRow {
   readonly member?: string;
   readonly rowType?: string;
   readonly rowId?: string;
   readonly headerId?: string;
   readonly hostcode?: string;
-  /** The members from the first level down to the row's own. */
+  /** The members from the first level down to the row's own member. */
   readonly path?: unknown;
   readonly parentPath?: unknown;
   readonly parentHostCode?: string;
-  /** The level of the row's own member; without it, the first. */
+  /** The level of the row's own member. By default, 1. */
   readonly groupBy?: number;
   readonly leaf?: boolean;
   readonly isExpanded?: boolean;
@@ -63,18 +65,18 @@ interface Band {
   readonly rowTotals: readonly GridRow[];
 }
 
-/** The grid of a widget, in one form whatever the age of the server. */
+/** The grid of a widget, in the same format for old and new servers. */
 export interface GridData extends Band {
   readonly columns: readonly HeaderNode[];
-  /** Headers in front of the rows: then the members are columns, and the measures are rows. */
+  /** Only in a swapped grid, in which the members are columns and the measures are rows. */
   readonly rowHeaders: readonly HeaderNode[] | undefined;
   readonly pinned: (Band & { readonly columns: readonly HeaderNode[] }) | undefined;
   readonly sortInfo: SortInfo | undefined;
-  /** Where the member in focus stands on the page; below zero if it does not. */
+  /** The index of the focused member on the page, or -1. */
   readonly foundIndex: number;
   readonly keyDimensions: readonly JsonObject[];
   readonly byName: string | undefined;
-  /** Columns of rows that the server has already expanded. */
+  /** The columns for rows that the server has already expanded. */
   readonly expansionColumns: readonly HeaderDescriptor[];
   readonly expandedPaths: readonly unknown[];
 }
@@ -88,7 +90,7 @@ export interface Expansion {
 
 export function readExpansion(given: JsonObject): Expansion {
   const { headerMap, leafHeaders } = toObject(given.columns);
-  // Without a `columnGroupOrder`, servers describe the columns of the whole grid anew.
+  // Servers that send no `columnGroupOrder` describe all columns of the grid again.
   const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
   const columns = Array.isArray(given.columns) ? given.columns : ofAll;
   return {
@@ -101,7 +103,7 @@ export function readExpansion(given: JsonObject): Expansion {
   };
 }
 
-/** The columns proper, without the groups that they stand in. */
+/** Returns the columns themselves, without their groups. */
 export function listLeaves(headers: readonly HeaderNode[]): readonly HeaderDescriptor[] {
   return headers.flatMap(({ header, children }) => (children ? listLeaves(children) : [header]));
 }
@@ -129,7 +131,7 @@ export function readGridData(given: JsonObject): GridData {
   };
 }
 
-/** What a row says of itself. All else are the values of its cells, where null is an empty one. */
+/** The fields about the row itself. All others are the values of its cells, in which null means empty. */
 const ROW_FIELDS = [
   "rowType",
   "rowId",
@@ -145,8 +147,8 @@ const ROW_FIELDS = [
 ];
 
 /**
- * Changes the rows where they are: copies of thousands, each with dozens of values, would make a
- * grid take three times as long to appear.
+ * Changes the given rows. Copying thousands of rows with dozens of values would take so long that a grid
+ * appears three times as late.
  */
 function readRows(given: unknown): readonly GridRow[] {
   const rows = toList<{ [field: string]: unknown }>(given);
@@ -157,7 +159,10 @@ function readRows(given: unknown): readonly GridRow[] {
   return rows;
 }
 
-/** Rows below a member repeat what it is called, unless they say otherwise. */
+/**
+ * Removes fields that are null. Otherwise, they would replace the names of the members above, which these
+ * rows repeat.
+ */
 function readChildren(given: unknown): readonly GridRow[] {
   return toList<GridRow>(given).map((row) => {
     const { children, groupBy, ...others } = withoutNulls(row);
@@ -166,7 +171,10 @@ function readChildren(given: unknown): readonly GridRow[] {
   });
 }
 
-/** Reads the trees of headers with their descriptions, or the plain list of columns in a `grid`. */
+/**
+ * Reads headers in both formats: trees with a separate `headerMap`, and the plain list of columns in a
+ * `grid`.
+ */
 export function readHeaders(given: unknown): readonly HeaderNode[] {
   const descriptor = toObject(given);
   const headerMap = toObject(descriptor.headerMap);

@@ -11,9 +11,9 @@ const HEADER_HEIGHT = 40;
 const GROUP_HEIGHT = 24;
 const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
-/** Of the grid's width, the most that stays at the left edge unless the user wants it so, or needs it. */
+/** The share of the grid's width that may stay at the left edge. */
 const MOST_LOCKED = 0.6;
-/** Of the grid's width, what names get even if no figure fits beside them. */
+/** The share of the grid's width that names get, even if no figure fits beside them. */
 const LEAST_FOR_NAMES = 0.4;
 
 export interface Size {
@@ -21,23 +21,31 @@ export interface Size {
   readonly height: number;
 }
 
-/** What stands where in a grid. All measures are in pixels. */
+/** The positions and sizes of everything in a grid, in pixels. */
 export interface DataGridLayout {
   readonly rows: GridRows;
   readonly headerHeight: number;
-  /** The upper part of the header, with the captions of groups; none without groups. */
+  /**
+   * The height of the captions above groups of columns, or 0 without groups. It is a part of `headerHeight`.
+   */
   readonly groupHeight: number;
   readonly main: ColumnBand;
-  /** The names of the members, if they stay at the left edge. */
+  /** The names of the members, if these stay at the left edge. */
   readonly locked: ColumnBand | undefined;
   readonly rowHeaders: RowHeaderTable | undefined;
   /** The columns of pinned members in a swapped grid. */
   readonly pinnedColumns: ColumnBand | undefined;
-  /** The pinned band is as high as its rows, or as wide as its columns, up to a limit. */
+  /**
+   * The height of the pinned rows or, in a swapped grid, the width of the pinned columns. It is limited, so
+   * that they may have to scroll.
+   */
   readonly pinnedExtent: number;
-  /** What stands at the left edge, all together. */
+  /** The width of everything at the left edge. */
   readonly leadWidth: number;
-  /** So much of it stays there; the rest gives way to the columns that are scrolled into view. */
+  /**
+   * How much of `leadWidth` always stays at the left edge. The rest scrolls out of view together with the
+   * figures.
+   */
   readonly stuckWidth: number;
 }
 
@@ -47,7 +55,7 @@ export interface LayoutSource {
   readonly columnSizes: ReadonlyMap<string, ColumnSize>;
   readonly containerSize: Size;
   readonly properties: SummarySettings;
-  /** Whether names stay at the left edge; "auto" where there is room. */
+  /** Whether names stay at the left edge. With "auto", they do if there is enough room. */
   readonly lockColumn: "on" | "auto" | "off";
   readonly measure: MeasureText;
 }
@@ -97,7 +105,8 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   const columnChoice = readSummaryChoice(properties, "columns", true);
   const pinnedColumns =
     pinned && arrangeColumns(chooseColumns(pinned.columns, columnChoice), columnSizes);
-  // A figure that is cut in two reads as another one: at least one column shows as a whole.
+  // At least one column must be completely visible, because a figure that is cut off looks like another
+  // figure.
   const narrowest = pinnedColumns?.columns[0]?.width ?? 0;
   const room = Math.max(narrowest, (containerSize.width - rowHeaders.width) / 2);
   const pinnedExtent = Math.min(pinnedColumns?.width ?? 0, room);
@@ -115,7 +124,10 @@ function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayo
   };
 }
 
-/** Names stay in view only where enough is left for figures; open rows need more than one name. */
+/**
+ * Whether names stay at the left edge. This must leave enough room for figures, and is impossible with
+ * expanded rows, which have several names.
+ */
 function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: LayoutSource): boolean {
   if (lockColumn === "off" || [...rows.pinned, ...rows.main].some((row) => row.isExpanded)) {
     return false;
@@ -124,7 +136,7 @@ function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: Layo
   return lockColumn === "on" || containerSize.width * MOST_LOCKED > width;
 }
 
-/** Names are cut short where they would leave no room for the first figure beside them. */
+/** Shortens names if they would leave no room for the first figure beside them. */
 function narrowNames(
   { columnSizes, containerSize }: LayoutSource,
   figures: readonly HeaderNode[],

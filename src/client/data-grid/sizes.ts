@@ -3,14 +3,17 @@ export const FONT_SIZE = 12;
 export const ROW_HEIGHT = 22;
 /** On either side of a text. */
 export const CELL_PADDING = 8;
-/** Takes the place of the padding before a name that can be expanded, and before those below it. */
+/**
+ * The arrow replaces the padding before a name that can be expanded. The names below it are indented by the
+ * same width.
+ */
 export const ARROW_WIDTH = 22;
-/** Behind a value that is marked as good or bad. */
+/** The room for the icon after a value that is marked as good or bad. */
 export const SIGN_WIDTH = 15;
-/** Behind the header that a grid is sorted by. */
+/** The room for the arrow in the header by which the grid is sorted. */
 export const SORT_ARROW_WIDTH = 11;
 
-/** The same sizes for the style sheets. */
+/** The sizes above, as custom properties for the style sheets. */
 export const SIZE_PROPERTIES = {
   "--font-size": `${FONT_SIZE}px`,
   "--row-height": `${ROW_HEIGHT}px`,

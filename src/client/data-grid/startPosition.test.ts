@@ -6,7 +6,9 @@ import { findStart } from "./startPosition.ts";
 
 const WIDTH = 100;
 
-/** Columns of equal width, named by one letter each, and rows: "a1" stands below "a". */
+/**
+ * Returns a layout with one column for each letter. The rows are separated by spaces, and "a1" is below "a".
+ */
 function layoutOf(names: string, members = ""): DataGridLayout {
   const columns = [...names].map((dataIndex, index) => ({
     dataIndex,

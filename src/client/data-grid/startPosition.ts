@@ -6,18 +6,21 @@ import { ROW_HEIGHT } from "./sizes.ts";
 
 interface Answer {
   readonly layout: DataGridLayout;
-  /** The row or the column that the server leads to, if it does. */
+  /** The row or the column that the server has focused. */
   readonly focusRow?: GridRow | undefined;
   readonly focusColumn?: string | undefined;
 }
 
-/** The columns that are on show, and how far they are scrolled. */
+/** The previous columns, and how far they were scrolled. */
 interface SeenColumns {
   readonly columns: readonly GridColumn[];
   readonly scrollLeft: number;
 }
 
-/** Where a new answer is to be read from: where the server leads to, or else where it was left. */
+/**
+ * Returns the scroll position for a new answer: at the focused member or, without one, where the user left
+ * this list.
+ */
 export function findStart(
   { layout, focusRow, focusColumn }: Answer,
   left: Position | undefined,
@@ -33,17 +36,26 @@ export function findStart(
   };
 }
 
-/** To the edge of what stays in view. The first one is there already. */
+/**
+ * Returns the scroll position that places the column beside the names. The first column is there from the
+ * start.
+ */
 function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
   return left === 0 ? 0 : left + leadWidth - stuckWidth;
 }
 
-/** In a swapped grid, the columns are members. Beside others, the total would lead to their end. */
+/**
+ * Whether a swapped grid, in which the members are columns, now shows other members. The total is always
+ * there, so following it would lead to their end.
+ */
 function showsOthers({ main, rowHeaders }: DataGridLayout, { columns }: SeenColumns): boolean {
   return rowHeaders !== undefined && main.columns[0]?.dataIndex !== columns[0]?.dataIndex;
 }
 
-/** Others may have come or gone beside the column at the edge. In another order all begins anew. */
+/**
+ * Keeps the column at the edge in place if columns before it were added or removed. If the order has changed,
+ * scrolls to the start.
+ */
 function followColumn({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),

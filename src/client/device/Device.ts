@@ -2,88 +2,98 @@ import type { Events } from "../../shared/core/Events.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 import type { HistoryState } from "./HistoryState.ts";
 
-/** What the client needs of the device that it runs on. Features see nothing else of it. */
+/** The interface between the client and its device. Features don't use the device in any other way. */
 export interface Device {
-  /** The shorter side of the screen is that of a phone. */
+  /** The screen is as small as a phone's. */
   readonly isPhone: boolean;
-  /** Of the page at this moment, in pixels; 0 where nothing is shown. */
+  /** The current width of the page, in pixels. 0 if there is no page. */
   readonly pageWidth: number;
   readonly app: AppInformation;
   fetch(request: Request): Promise<Response>;
-  /** Small texts, there at once. Writing throws where the storage is full or closed. */
+  /** Small texts, which can be read at once. Writing throws if the storage is full or not available. */
   readonly texts: TextStorage;
-  /** Texts of this page alone, such as a browser's tab. They outlive its reload. */
+  /** Texts that belong to this page alone, for example to one browser tab. They outlive a reload. */
   readonly pageTexts: TextStorage;
-  /** Another page of the client on this device, such as a browser's tab, has written a text. */
+  /** Fires when another page of the client on this device, such as another tab, has written a text. */
   readonly textChanges: Events<{ changed: [key: string] }>;
-  /** Works while no other page of the client does what has this name, as far as the device can tell. */
+  /**
+   * Does the work while no other page of the client does work with the same name. Some devices can't ensure
+   * this.
+   */
   inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
-  /** Larger values by key, and values that outlive the texts. */
+  /** Larger values, and values that must remain if the texts are deleted. */
   readonly store: AsyncStore;
-  /** Absent where the device can't keep a secret: then secrets live no longer than the page. */
+  /** Undefined if the device can't store secrets safely. Secrets then exist only as long as the page. */
   readonly secrets: SecretStore | undefined;
   readonly page: Page;
   /**
-   * The client goes to the background and comes back, or is about to load anew, and the device finds a
+   * The client goes to the background, comes back, or is about to reload. `online`: the device has found a
    * network again.
    */
   readonly life: Events<{ pause: []; resume: []; unload: []; online: [] }>;
-  /** What went wrong in the client without anybody having caught it. */
+  /** Errors in the client that no code has caught. */
   readonly errors: Events<{ uncaught: [error: unknown] }>;
   readonly push: PushService;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
-  /** Absent where the device can't tell where it is. */
+  /** Undefined if the device can't determine its position. */
   readonly position: PositionService | undefined;
-  /** Shows a place in a program for maps. Absent where none is known. */
+  /** Shows a place in a maps app. Undefined if none is known. */
   readonly openPlace: ((position: Position, name: string) => void) | undefined;
-  /** Settings that the organisation handed to this installation, when they changed since `applied`. */
+  /** The settings that the organisation prescribes for this device. */
   readonly managedSettings: ManagedSettings;
   /**
-   * Opens a window for the page of an identity service, with a text until that comes. Undefined where
-   * the device lets nothing open, as most do without a tap of the user's.
+   * Opens a window for the page of an identity service. It shows `text` until that page has loaded. Undefined
+   * if the device blocks the window, as most do unless the user has just tapped.
    */
   openSignInWindow(text: string): SignInWindow | undefined;
-  /** The address at which the client's own page has come back from an identity service, once. */
+  /**
+   * Returns the address at which the client's own page has come back from an identity service. Only the first
+   * call returns it.
+   */
   takeReturn(): string | undefined;
-  /** What leads to a sign-in that the client's own host wants before it lets anybody through, if it does. */
+  /** If the client's host requires a sign-in of its own, returns a function that opens it. */
   findGate(): Promise<(() => void) | undefined>;
-  /** Opens an address outside of the client, with no way back into it. */
+  /** Opens an address outside of the client. The page there has no access to the client. */
   openLink(address: string): void;
-  /** Puts a file where the user finds downloads. */
+  /** Saves a file among the user's downloads. */
   saveFile(file: File): Promise<void>;
   /**
-   * Lets the user send a file, by mail or however else the device offers it. False where the device
-   * can't. Call it soon after the user's tap, or it may be refused.
+   * Lets the user send a file, for example by mail. Returns false if the device can't do this. Call it right
+   * after the user's tap. Otherwise, the device may refuse.
    */
   sendFile(file: File, letter: Letter): Promise<boolean>;
   /**
-   * Lets the user pass something on with another app. Gives false when the device lets nothing
-   * through, as some do when the tap was too long ago.
+   * Lets the user pass something on to another app. Returns false if the device refuses, for example because
+   * the tap was too long ago.
    */
   readonly share: ((shared: Shared) => Promise<boolean>) | undefined;
   /**
-   * Puts a text on the clipboard as soon as it has come; false where it doesn't, or the device refuses.
-   * Some let only the tap itself do so: call it at once, and let the text follow.
+   * Copies a text to the clipboard as soon as it has loaded. Returns false if there is no text, or if the
+   * device refuses. Some devices allow this only during a tap, so call it at once, and let the promise wait
+   * for the text.
    */
   readonly copyText: ((text: Promise<string | undefined>) => Promise<boolean>) | undefined;
   readonly screenshots: Screenshots | undefined;
-  /** Lets the user choose one of his or her photos; undefined when none was. Call it within a tap. */
+  /** Lets the user choose a photo. Returns undefined if they choose none. Call it during a tap. */
   pickPhoto(): Promise<File | undefined>;
-  /** What the client runs on, in words for support. */
+  /** Describes the device for support. */
   describeSystem(): Promise<SystemDescription>;
 }
 
 interface AppInformation {
   readonly version: string;
   readonly build: string;
-  /** Where the organisation wants to be written to when something goes wrong; may be empty. */
+  /** The mail address of the organisation's support. May be empty. */
   readonly supportAddress: string;
-  /** The organisation's own help site; empty where each server has one. */
+  /** The organisation's own help site. If empty, each server's own site is used. */
   readonly mobileHelpUrl: string;
-  /** Services beside the one that was asked which may vouch for a user, by their origins. */
+  /**
+   * The origins of identity services that may confirm who the user is, in addition to the one that the server
+   * names.
+   */
   readonly trustedIssuers: readonly string[];
-  /** Scripts that are loaded into the pages of custom views, by their addresses. */
+  /** The addresses of scripts that are loaded into the pages of custom views. */
   readonly customViewScripts: readonly string[];
 }
 
@@ -95,14 +105,14 @@ export interface Letter {
 
 export interface Shared {
   readonly subject: string;
-  /** Plain: not every app takes more. */
+  /** Plain text, because not every app accepts markup. */
   readonly text: string;
   readonly file?: File | undefined;
 }
 
-/** Pictures of what the device shows. Both reject when there can be none. */
+/** Both functions reject if no screenshot is possible. */
 interface Screenshots {
-  /** Keeps one among the user's pictures. */
+  /** Saves a screenshot among the user's images. */
   save(name: string): Promise<void>;
   take(name: string): Promise<File>;
 }
@@ -119,64 +129,63 @@ export interface AsyncStore {
   getItem<Value>(key: string): Promise<Value | undefined>;
   setItem(key: string, value: unknown): Promise<void>;
   removeItem(key: string): Promise<void>;
-  /** The keys that begin so. */
   keys(prefix: string): Promise<string[]>;
   /**
-   * Sets several values at once, all or none; undefined removes one. What is handed over here is
-   * kept even if the page closes right away.
+   * Writes either all of these values or none. Undefined deletes a value. The values are stored even if the
+   * page closes right after the call.
    */
   change(values: ReadonlyMap<string, unknown>): Promise<void>;
   /**
-   * The same with values that follow from a kept one. No other page of the client writes between
-   * the reading and the writing.
+   * Like `change`, for values that depend on a stored one. No other page of the client can write in between.
    */
   revise(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
-  /** Asks the system not to clear the store by itself when the device runs short of room. */
+  /** Asks the system not to delete the store when the device runs out of space. */
   protect(): Promise<void>;
 }
 
 export interface SecretStore {
-  /** Undefined when there is none, or its key is gone. Rejects when the device can't open it. */
+  /**
+   * Returns undefined if there is no secret, or if its key is gone. Rejects if the device can't decrypt it.
+   */
   get(key: string): Promise<string | undefined>;
   set(key: string, secret: string): Promise<void>;
   remove(key: string): Promise<void>;
 }
 
-/** The page's address and its history. */
 export interface Page {
   readonly address: string;
-  /** The part of the address after "#", as it stands there. */
+  /** The part of the address from "#" on, still encoded. */
   readonly hash: string;
-  /** Null where the user has typed the address. */
+  /** Null if the user has typed the address. */
   readonly state: HistoryState | null;
   push(state: HistoryState | null, hash: string): void;
   replace(state: HistoryState | null, hash: string): void;
   back(): void;
   reload(): void;
-  /** The user, or `back`, went to another entry of the history, or changed the hash. */
+  /** Fires when the user or `back` has gone to another history entry, or the hash has changed. */
   readonly moved: Events<{ moved: [] }>;
 }
 
-/** How a server reaches a user who is elsewhere. */
+/** Notifies users of news from the server, also while they are not looking at the client. */
 export interface PushService {
   readonly owner: DeviceIdentity;
-  /** Gives the token by which the server knows where to send. */
+  /** Returns the token with which the server identifies this device. */
   register(): Promise<string>;
-  /** Settles when what was listened to has ended, or with the signal. */
+  /** Settles when the stream has ended, or the signal aborts. */
   listen(listening: Listening, signal: AbortSignal): Promise<void>;
-  /** Lets the user decide on notifications, if that is still open. Call it within a tap. */
+  /** Asks the user to allow notifications, unless they have already decided. Call it during a tap. */
   askPermission(): void;
-  /** Shows a notification outside of the client, unless the user has the client before him or her. */
+  /** Shows a notification outside of the client, unless the user is looking at the client. */
   notify(notice: Notice): Promise<void>;
-  /** Takes back what is still on show. */
+  /** Removes the notifications that are still visible. */
   clear(): Promise<void>;
 }
 
-/** A stream of the server's that all tabs of the client hear, though only one of them is on the line. */
+/** An event stream of the server. All tabs of the client get its messages, but only one tab is connected. */
 export interface Listening {
-  /** The same in all tabs that may hear it. */
+  /** The same in all tabs that may get the messages. */
   readonly name: string;
-  /** Opens the line, once it is this tab's turn. */
+  /** Opens the connection. Called when it is this tab's turn. */
   readonly listen: (signal: AbortSignal) => AsyncIterable<unknown>;
   readonly hear: (message: unknown) => void;
 }
@@ -184,11 +193,11 @@ export interface Listening {
 export interface Notice {
   readonly title: string;
   readonly text: string;
-  /** Where a tap leads in the client, as the hash of its page. */
+  /** The page of the client that opens when the user taps the notification. */
   readonly hash: string;
 }
 
-/** What a device tells of itself; empty where it does not know. */
+/** Values that the device doesn't know are empty. */
 export interface DeviceIdentity {
   readonly platform: string;
   readonly model: string;
@@ -200,7 +209,7 @@ export interface DeviceIdentity {
 type BiometricFailure = "notEnrolled" | "noHardware" | "noSystemSupport" | "dismissed" | "";
 
 export interface BiometricPrompt {
-  /** Undefined when biometrics can be used. */
+  /** Returns undefined if biometrics can be used. */
   check(): Promise<BiometricFailure | undefined>;
   prompt(reason: string): Promise<BiometricFailure | undefined>;
 }
@@ -209,37 +218,37 @@ export interface RootDetector {
   isRooted(): Promise<boolean>;
 }
 
-/** In degrees to the north and to the east. */
+/** In degrees north and east. */
 export interface Position {
   readonly latitude: number;
   readonly longitude: number;
 }
 
 export interface PositionService {
-  /** Undefined when the user does not allow it, and when it can't be found out. */
+  /** Returns undefined if the user doesn't allow this, or if the position can't be determined. */
   locate(): Promise<Position | undefined>;
 }
 
 export interface ManagedSettings {
   read(): Promise<{ readonly [key: string]: unknown } | undefined>;
-  /** These settings are in force; `read` gives the next ones only. */
+  /** Call when the settings have been applied. From then on, `read` returns only newer ones. */
   applied(): Promise<void>;
 }
 
 export interface SignInWindow {
   /**
-   * The client's own page leaves for the service, and mostly starts anew when it is back. So the user
-   * must have asked for this.
+   * The service replaces the client's own page, which usually starts again afterwards. Therefore, only open
+   * it if the user has asked for it.
    */
   readonly takesPage?: boolean;
   /**
-   * Settles when the user seems to have closed the window. It may be open all the same: a service can
-   * cut its window off from others. So a return is still waited for, but nobody has to be kept waiting.
+   * Settles when the user seems to have closed the window. It may still be open, because services can hide
+   * their windows from the client. Therefore, `visit` continues, but the user need not wait for it.
    */
   readonly left: Promise<void>;
   /**
-   * Shows the address and waits until the service sends the user back to the client. Gives the
-   * address of his or her return, or undefined after the signal.
+   * Opens the address, and waits until the service sends the user back to the client. Returns the address at
+   * which they come back, or undefined if the signal aborts.
    */
   visit(address: string, signal: AbortSignal): Promise<string | undefined>;
   close(): void;

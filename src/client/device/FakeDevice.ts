@@ -20,7 +20,7 @@ import type { HistoryState } from "./HistoryState.ts";
 
 type Fetch = (request: Request) => Promise<Response>;
 
-/** A device that exists in memory only. Several clients can be started on it, one after another. */
+/** A device that exists only in memory. Several clients can start on it, one after another. */
 export class FakeDevice implements Device {
   isPhone = false;
   pageWidth = 0;
@@ -43,7 +43,6 @@ export class FakeDevice implements Device {
   biometrics: BiometricPrompt | undefined;
   openPlace: Device["openPlace"];
   rootDetector: RootDetector | undefined;
-  /** Where the device says it is. */
   locate: PositionService["locate"] = async () => undefined;
   position: PositionService | undefined = { locate: () => this.locate() };
   managed: { readonly [key: string]: unknown } | undefined;
@@ -54,16 +53,16 @@ export class FakeDevice implements Device {
   share: Device["share"];
   copyText: Device["copyText"];
   screenshots: Device["screenshots"];
-  /** What the user chooses when asked for one. */
+  /** The photo that the user chooses. */
   photo: File | undefined;
-  /** What the user does in the window of an identity service: gives the address it ends at. */
+  /** Does what the user does at the identity service. Returns the address to which that leads. */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
-  /** The address at which the client's own page is back from an identity service. */
+  /** The address at which the client's own page has come back from an identity service. */
   signedInAt: string | undefined;
-  /** Set where the client's host wants a sign-in of its own. */
+  /** Set if the client's host requires a sign-in of its own. */
   passGate: (() => void) | undefined;
   readonly fetch: Fetch;
-  /** All pages share it. */
+  /** All tabs share this. */
   readonly #turns: { last: Promise<unknown> };
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {
@@ -78,7 +77,7 @@ export class FakeDevice implements Device {
     return this.texts.changes;
   }
 
-  /** The same device with a page of its own, as a browser's second tab has. */
+  /** Returns the same device with another page, like a second browser tab. */
   openTab(): FakeDevice {
     return new FakeDevice(this.fetch, this);
   }
@@ -147,7 +146,7 @@ class FakePush implements PushService {
     uuid: "",
     isVirtual: false,
   };
-  /** What the user sees outside of the client. */
+  /** The notifications that are visible outside of the client. */
   notices: readonly Notice[] = [];
   questions = 0;
 
@@ -175,7 +174,7 @@ class FakePush implements PushService {
 class FakeTexts {
   readonly changes: Device["textChanges"] = new Events();
   readonly #texts: Map<string, string>;
-  /** All pages that write to the same storage. */
+  /** All pages that share this storage. */
   readonly #pages: Set<FakeTexts>;
 
   constructor(sibling?: FakeTexts) {
@@ -195,12 +194,12 @@ class FakeTexts {
     for (const page of this.#pages) if (page !== this) page.changes.fireEvent("changed", key);
   }
 
-  /** As a user does who clears what the browser keeps. */
+  /** Deletes the texts, as users can do in their browser. */
   clear(): void {
     this.#texts.clear();
   }
 
-  /** Everything that is kept, to be searched for what must not be there. */
+  /** Everything that is stored, so that tests can search it for what must not be there. */
   get all(): string {
     return JSON.stringify([...this.#texts]);
   }
@@ -227,7 +226,7 @@ class FakePage implements Page {
   }
 
   replace(state: HistoryState | null, hash: string): void {
-    // An empty hash takes the query away, too.
+    // An empty hash also removes the query.
     if (hash === "") this.address = "https://client.test/";
     this.#entries[this.#position] = { state: copy(state), hash };
   }
@@ -251,7 +250,7 @@ class FakePage implements Page {
   }
 }
 
-/** As a browser does, which refuses what is no plain data. */
+/** Like browsers, throws if the value contains anything but plain data. */
 const copy = <Value>(value: Value): Value => structuredClone(value);
 
 function fakeStore(): AsyncStore {

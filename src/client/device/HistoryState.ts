@@ -2,23 +2,26 @@ import type { ListState } from "../catalogue/Catalogue.ts";
 import type { StoredLocation } from "../connection/User.ts";
 import type { DashboardState } from "../dashboard/DashboardState.ts";
 
-/** What the client notes of each entry of the history, whatever page it is of. */
+/** What each history entry contains, whatever its page. */
 interface EntryState {
-  /** Its position, counted from the client's first page. An address that was typed has none yet. */
+  /**
+   * The position of the entry, counted from the client's first page. Undefined if the user has typed the
+   * address.
+   */
   readonly page?: number;
-  /** Who has made it. */
+  /** The name of the visit to which the entry belongs. */
   readonly owner?: string;
-  /** The place that a link has named, until somebody has signed in. */
+  /** The place in a link that was opened before the sign-in. */
   readonly location?: StoredLocation;
 }
 
-/** How the user left a page. */
+/** The state in which the user left a page. */
 export interface PageState extends ListState, DashboardState {}
 
-/** All that an entry of the history remembers. It outlives a reload, and so the client's version. */
+/** Everything that a history entry contains. It may have been written by an older version of the client. */
 export interface HistoryState extends EntryState, PageState {}
 
-/** How the user left the page of this entry, apart from where that stands. */
+/** Returns only the state in which the user left the page. */
 export function pageStateOf(state: HistoryState): PageState {
   const { page: _page, owner: _owner, location: _location, ...left } = state;
   return left satisfies PageState & { readonly [Field in keyof EntryState]?: never };

@@ -18,19 +18,24 @@ import { inTurn } from "./turns.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
 
-/** A screen whose shorter side is below this is a phone's. */
+/** If the shorter side of the screen is below this, the device is a phone. */
 const TABLET_WIDTH_PX = 600;
-/** The first page waits for them, counted from when the client itself is there. */
+/**
+ * The first page waits no longer than this for the settings, counted from the time when the client's code has
+ * loaded.
+ */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
 declare global {
-  /** The text of the file that `prelude.ts` has asked for; empty where there is none. */
+  /**
+   * The contents of `managed-settings.json`, which `prelude.ts` has requested. Empty if there is no such
+   * file.
+   */
   var managedSettings: Promise<string> | undefined;
-  /** Fetches the files of the client anew. `prelude.ts` sets it once one of them could not be used. */
+  /** Fetches the files of the client again. Set by `prelude.ts` if one of them could not be used. */
   var repairFiles: (() => Promise<void>) | undefined;
 }
 
-/** The browser as the device. */
 export function webDevice(): Device {
   const store = asyncStore();
   const texts = textStorage(() => localStorage, findOlderTexts());
@@ -79,7 +84,7 @@ export function webDevice(): Device {
   };
 }
 
-/** A position as old as this is good enough. */
+/** A position of this age is still good enough. */
 const POSITION_AGE_MS = 60_000;
 const POSITION_TIMEOUT_MS = 30_000;
 
@@ -93,7 +98,7 @@ function locate(): Promise<Position | undefined> {
   });
 }
 
-/** Android knows by itself who shows places; elsewhere it is the web page that was set up for it. */
+/** Android opens its own maps app. On other systems, a web page shows the place, if the build names one. */
 function makePlaceOpener(page = ""): Device["openPlace"] {
   const isAndroid = /android/i.test(navigator.userAgent);
   if (!isAndroid && !isSafeLink(page)) return undefined;
@@ -104,14 +109,15 @@ function makePlaceOpener(page = ""): Device["openPlace"] {
   };
 }
 
-/** Several stand in one setting, with blanks between them. */
+/** A setting may contain several addresses, separated by spaces. */
 function readAddresses(setting = ""): readonly string[] {
   return setting.split(" ").filter(Boolean);
 }
 
 function browserPage(): Page {
   const moved = new Events<{ moved: [] }>();
-  // As the client left it. Inline pages add steps of their own, which stay there after they are gone.
+  // The length of the history after the client's last change. Pages in frames add their own entries, which
+  // remain when the frame is gone.
   let { length } = history;
   addEventListener("popstate", () => {
     length = history.length;
@@ -133,7 +139,7 @@ function browserPage(): Page {
       length = history.length;
     },
     replace: replaceEntry,
-    // To the client's entry before, over all steps of inline pages, which would each take a tap.
+    // Skips the entries of frames. Otherwise, the user would have to go back once for each of them.
     back: () => {
       const { navigation } = globalThis as { navigation?: Navigation };
       if (navigation?.canGoBack) navigation.back();
@@ -146,13 +152,13 @@ function browserPage(): Page {
   };
 }
 
-/** Without a hash, the bare page: what a link has brought in its query is done with. */
+/** Without a hash, the query is removed as well. It may contain a link that has already been opened. */
 function addressWith(hash: string): string {
-  // A hash alone would belong to the base of the page, which pages in frames may know.
+  // A hash alone would be relative to the `<base>` of the page, which is only a part of the address.
   return location.pathname + (hash && location.search + hash);
 }
 
-/** Browsers refuse it to a page that does it too often. What it remembers is then a little older. */
+/** Browsers refuse to change the history if that happens too often. The entry is then slightly outdated. */
 function replaceEntry(state: HistoryState | null, hash: string): void {
   try {
     history.replaceState(state, "", addressWith(hash));
@@ -166,7 +172,7 @@ function browserLife(): Device["life"] {
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
-  // After that, what is noted in the history is lost with a reload.
+  // After this event, what is written to the history would be lost in a reload.
   addEventListener("beforeunload", () => life.fireEvent("unload"));
   addEventListener("online", () => life.fireEvent("online"));
   return life;
@@ -174,15 +180,15 @@ function browserLife(): Device["life"] {
 
 function browserErrors(): Device["errors"] {
   const errors: Device["errors"] = new Events();
-  // Of an error in a script from elsewhere, the browser tells the message only.
+  // For errors in scripts from other origins, browsers provide only the message.
   addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
   addEventListener("unhandledrejection", ({ reason }) => errors.fireEvent("uncaught", reason));
   return errors;
 }
 
 /**
- * A browser can't attach a file to a mail, but many hand one to the system's share sheet. The sheet
- * takes no address, so the text names it.
+ * Browsers can't attach a file to a mail, but many can pass it to the system's share dialog. There, the user
+ * must enter the address, so the text contains it.
  */
 async function sendFile(file: File, { to, subject, text }: Letter): Promise<boolean> {
   return share({ subject, text: [text, to].filter(Boolean).join("\n"), file });
@@ -195,7 +201,8 @@ async function share({ subject, text, file }: Shared): Promise<boolean> {
     await navigator.share(shared);
     return true;
   } catch (error) {
-    // The user has closed the sheet. Anything else means that nothing of this kind is let through.
+    // If the user has closed the dialog, sharing was possible. Any other error means that the device refuses
+    // it.
     return error instanceof DOMException && error.name === "AbortError";
   }
 }
@@ -206,7 +213,7 @@ async function copyText(text: Promise<string | undefined>): Promise<boolean> {
     return new Blob([found], { type: "text/plain" });
   });
   try {
-    // Older ones of Firefox have no such items, but let a page copy some seconds after the tap.
+    // Older versions of Firefox have no `ClipboardItem`, but allow copying for some seconds after the tap.
     const isCopied = globalThis.ClipboardItem
       ? navigator.clipboard.write([new ClipboardItem({ "text/plain": content })])
       : content.then((blob) => blob.text()).then((found) => navigator.clipboard.writeText(found));
@@ -222,7 +229,7 @@ function pickPhoto(): Promise<File | undefined> {
   input.type = "file";
   input.accept = "image/*";
   input.hidden = true;
-  // Some browsers forget a field that is not part of the page before the user has chosen.
+  // Some browsers forget a file input that isn't part of the page before the user has chosen a file.
   document.body.append(input);
   return new Promise<File | undefined>((resolve) => {
     input.addEventListener("change", () => resolve(input.files?.[0]));
@@ -231,7 +238,10 @@ function pickPhoto(): Promise<File | undefined> {
   }).finally(() => input.remove());
 }
 
-/** An organisation may put a file with settings beside the page, which asks for it at once. */
+/**
+ * An organisation can place a file with settings beside the client's HTML page, where `prelude.ts` requests
+ * it.
+ */
 function readManagedSettings(texts: TextStorage): ManagedSettings {
   const appliedKey = "appliedManagedSettings";
   let found = "";
@@ -244,7 +254,7 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
           return undefined;
         }
         const settings = parseJson(found);
-        // Hosts may give a page for a file that is not there.
+        // If the file doesn't exist, some hosts send an HTML page instead.
         if (settings === undefined && !isPage(found))
           log.warn("managed-settings.json is no JSON in UTF-8, and counts for nothing");
         const prescribed = isObject(settings) ? settings.loginSettings : undefined;
@@ -259,7 +269,7 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
   };
 }
 
-/** Tells texts apart without keeping them: settings may hold a password. */
+/** Identifies a text without storing it, because the settings may contain a password. */
 function fingerprint(text: string): string {
   let mixed = 0;
   for (let index = 0; index < text.length; index++) {

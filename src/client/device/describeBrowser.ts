@@ -2,7 +2,7 @@ import type { SystemDescription } from "./Device.ts";
 
 type Patterns = readonly (readonly [name: string, pattern: RegExp])[];
 
-/** In this order: most systems and browsers also name those that they descend from. */
+/** The order matters, because most systems and browsers also name those that they are based on. */
 const SYSTEMS: Patterns = [
   ["iOS", /iPhone|iPad|iPod/],
   ["Android", /Android/],
@@ -21,10 +21,9 @@ const BROWSERS: Patterns = [
 ];
 const UNKNOWN = "unknown";
 
-/** Reads what a browser says of itself. */
 export function describeBrowser(userAgent: string, hasTouch: boolean): SystemDescription {
   const named = nameOf(SYSTEMS, userAgent);
-  // A tablet of this maker gives itself out as a desktop machine, none of which has a touch screen.
+  // An iPad claims to be a Mac, but Macs have no touch screen.
   const os = named === "macOS" && hasTouch ? "iOS" : named;
   const browserName = nameOf(BROWSERS, userAgent);
   const version = BROWSERS.find(([name]) => name === browserName)?.[1].exec(userAgent)?.[1];
@@ -46,7 +45,7 @@ function deviceType(os: string, userAgent: string): string {
   return /iPhone|iPod|Android.*Mobile/.test(userAgent) ? "Phone" : "Tablet";
 }
 
-/** On iOS every browser has the system's engine. */
+/** On iOS, all browsers use the system's engine. */
 function engine(os: string, userAgent: string): string {
   if (os === "iOS") return "WebKit";
   if (/Chrome\//.test(userAgent)) return "Blink";

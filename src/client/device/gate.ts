@@ -1,14 +1,19 @@
 /*
- * The host of the client may let nobody through without a sign-in of its own, as some companies have it
- * for all that is theirs. A page that the service worker has kept would never lead there.
+ * Some companies require a sign-in for everything on their hosts, also for the client's files. If the service
+ * worker sends stored files, the user never sees that sign-in. The client must then open it.
  */
 
-/** Ends the address of a visit to the client's page that the worker leaves to the host. */
+/**
+ * If the address of the client's page ends with this, the service worker passes the request on to the host.
+ */
 export const VISIT = "?host";
-/** Stands in the client's page, of whatever version, and in no other. */
+/** All versions of the client's HTML page contain this, and no other page does. */
 const OWN_MARK = "appLoadingIndicator";
 
-/** The host wants something before it gives its files. Some give the page for that in place of any. */
+/**
+ * Whether the host requires something before it sends the client's files. Some hosts then send their sign-in
+ * page instead of each file.
+ */
 export async function isGate(answer: Response): Promise<boolean> {
   const { ok, status, type } = answer;
   if (type === "opaqueredirect" || status === 401 || status === 403) return true;

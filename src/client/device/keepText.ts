@@ -1,7 +1,10 @@
 import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/Shelf.ts";
 
-/** Keeps what can be done without. False where the device does not keep it, as on a full one. */
+/**
+ * Stores a text that the client can do without. Returns false if that fails, for example because the device
+ * is full.
+ */
 export function keepText(texts: TextStorage, key: string, text: string): boolean {
   try {
     texts.setItem(key, text);

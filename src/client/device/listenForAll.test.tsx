@@ -3,7 +3,7 @@ import { listenForAll } from "./listenForAll.ts";
 
 afterEach(() => void vi.restoreAllMocks());
 
-/** A tab of the client, with a line to a server that writes what the test says. */
+/** Opens a tab of the client. Its server sends what the test writes. */
 function openTab(name: string) {
   const heard: unknown[] = [];
   const closing = new AbortController();

@@ -4,8 +4,9 @@ import { visibility } from "./seen.ts";
 import { canTakeTurns } from "./turns.ts";
 
 /**
- * Browsers open few lines to one server, and a stream keeps its line for itself: with one for each
- * tab, no other request would get through after a while. So one tab listens, and tells the others.
+ * Browsers open only a few connections to one server, and each event stream occupies one. If every tab had
+ * its own stream, all other requests would soon be blocked. Therefore, one tab listens and passes the
+ * messages on to the others.
  */
 export async function listenForAll(
   { name, listen, hear }: Listening,
@@ -28,7 +29,10 @@ export async function listenForAll(
   }
 }
 
-/** Such pages can show no notifications either, so a hidden one has nothing to listen for. */
+/**
+ * Pages that can't take turns can't show notifications either. Therefore, they only listen while they are
+ * visible.
+ */
 async function listenWhileSeen(
   listen: Listening["listen"],
   hear: Listening["hear"],

@@ -3,16 +3,19 @@ import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
 import { ownPath } from "./ownPath.ts";
 
-/** The client at the root of a host sets it: what is named after no path is its own. */
+/**
+ * Set if there is a client at the root of the host. Values without a path in their name then belong to that
+ * client.
+ */
 const ROOT_KEY = "orvane-root";
-/** Clients of all times have written one of them, if anything that is worth keeping. */
+/** Every older client that has stored anything important has stored at least one of these values. */
 const WRITTEN = ["serverURL", "offline-folders"];
-/** Another app's own pages may keep its database from opening for as long as they are there. */
+/** The database of another app may not open as long as that app's pages are open. */
 const OPENING_PATIENCE_MS = 5000;
 
 /**
- * The texts of earlier clients, which named nothing after their path; undefined where they can't be
- * this one's. They may belong to several clients, so they are only read.
+ * Returns the texts of older versions, which had no path in their names. Undefined if they belong to another
+ * client. Several clients may share them, so they are never changed.
  */
 export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
   try {
@@ -25,8 +28,8 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
 }
 
 /**
- * The same for the database. Builds until 26 December 2026 named it so; the one of an earlier client is
- * known by what is in it.
+ * Like `findOlderTexts`, for the database. Builds until 26 December 2026 called it `orvane`. Even older ones
+ * used other names, so the database is recognised by its contents.
  */
 export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
   const path = ownPath();
@@ -41,7 +44,7 @@ export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
   return new Map();
 }
 
-/** Undefined where no client has written them. */
+/** Returns undefined if the database doesn't belong to a client. */
 async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
   const opening = openExisting(name);
   const database = await within(OPENING_PATIENCE_MS, opening);
@@ -63,7 +66,7 @@ async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | 
   }
 }
 
-/** Undefined where there is none, which stays so. */
+/** Returns undefined if the database doesn't exist, and doesn't create it. */
 function openExisting(name: string): Promise<IDBDatabase | undefined> {
   return new Promise((resolve) => {
     const request = indexedDB.open(name);

@@ -1,10 +1,16 @@
-/** A host may have several clients, each below a path of its own. What one keeps is its own, too. */
+/**
+ * Returns the path of this client. A host may have several clients at different paths, so the names of
+ * everything that a client stores start with its path.
+ */
 export function ownPath(): string {
   const { pathname } = new URL(".", location.href);
   return pathname === "/" ? "" : (findKnown(pathname) ?? pathname);
 }
 
-/** Many hosts take "/Apps/" and "/apps/" for the same. There, the client goes on with what it has kept. */
+/**
+ * Many hosts treat "/Apps/" and "/apps/" as the same path. Returns the spelling under which this client has
+ * already stored values.
+ */
 function findKnown(path: string): string | undefined {
   try {
     const paths = Object.keys(localStorage).map((name) => name.slice(0, path.length));

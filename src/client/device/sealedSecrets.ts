@@ -10,11 +10,11 @@ interface Sealed {
 }
 
 /**
- * Secrets in a store that anybody could read, sealed with a key that can be used on this device but
- * never taken from it.
+ * Encrypts the secrets, because anyone could read the store. The key can only be used on this device, and
+ * can't be exported.
  */
 export function sealedSecrets(store: Values): SecretStore {
-  // The user may clear the store at any time, and the key with it.
+  // Read the key each time, because the user may delete it together with the store.
   const findKey = () => store.getItem<CryptoKey>(KEY_NAME);
   return {
     async get(name) {

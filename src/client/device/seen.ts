@@ -1,11 +1,11 @@
 const lockOf = (line: string) => `orvane seen ${line}`;
 
 /**
- * Lets the client's other tabs know for as long as this one is before the user. Those of other people or
- * data sets hear other alerts, and so have another line.
+ * While this tab is visible, `isClientSeen` returns true in all tabs with the same `line`. The `line` names
+ * the user and the data set whose alerts a tab gets.
  */
 export async function tellWhenSeen(line: string, signal: AbortSignal): Promise<void> {
-  // Missing on plain http pages.
+  // Locks are not available on plain HTTP pages.
   const { locks } = navigator;
   while (locks && !signal.aborted) {
     await visibility(true, signal);
@@ -13,14 +13,17 @@ export async function tellWhenSeen(line: string, signal: AbortSignal): Promise<v
   }
 }
 
-/** Whether the user has the client before him or her, in whatever tab with this line. */
+/** Whether any tab with this `line` is visible. */
 export async function isClientSeen(line: string): Promise<boolean> {
   if (!document.hidden) return true;
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   return held.some(({ name }) => name === lockOf(line));
 }
 
-/** Settles once the page is seen, or no longer; at the latest with the signal. */
+/**
+ * Settles as soon as the page is visible, or hidden if `isSeen` is false. Also settles when the signal
+ * aborts.
+ */
 export function visibility(isSeen: boolean, signal?: AbortSignal): Promise<void> {
   const settled = new AbortController();
   return new Promise((resolve) => {

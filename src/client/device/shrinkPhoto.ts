@@ -2,11 +2,14 @@ import { log } from "../../shared/core/log.ts";
 import { drawWithin } from "../../shared/ui/drawWithin.ts";
 
 const JPEG = "image/jpeg";
-/** Enough to read a price tag. Phones take photos of ten times as many bytes. */
+/** Enough to read a price tag. The photos of phones have up to ten times as many bytes. */
 const MOST_PIXELS = 4_000_000;
 const QUALITY = 0.8;
 
-/** A photo at a size for slow lines, and for those that are paid by the megabyte. Other pictures stay exact. */
+/**
+ * Makes a photo smaller, because connections may be slow or paid by the megabyte. Other images, such as
+ * screenshots, stay as they are.
+ */
 export async function shrinkPhoto(photo: File): Promise<File> {
   if (photo.type !== JPEG) return photo;
   const address = URL.createObjectURL(photo);

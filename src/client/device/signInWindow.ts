@@ -4,21 +4,24 @@ import { uuid } from "../../shared/core/uuid.ts";
 import type { SignInWindow } from "./Device.ts";
 
 const WINDOW_CHECK_MS = 200;
-/** So many checks in a row must find the window closed: its last word may still be on the way. */
+/**
+ * The window counts as closed after this many checks in a row, because its last message may still be on the
+ * way.
+ */
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
-/** Who isn't back by then has closed the client at the service. */
+/** If the user isn't back after this time, they have closed the client while they were at the service. */
 const LONGEST_VISIT_MS = 86_400_000;
 /**
- * Where `signed-in.html` finds the name of its window. On the channel of this name, it says at which
- * address the user came back. Where the client's own page had left, the device keeps under it how to
- * lead back there, and then that address.
+ * Under this key, `signed-in.html` finds the name of its window. It sends the address at which the user has
+ * come back to the channel with that name. If the service has replaced the client's own page, `localStorage`
+ * has a note under that name. It first contains how to go back to the client, and later that address.
  */
 const SIGN_IN_NAME = "orvane-signed-in";
 
 /**
- * An installed client has no window beside its own that it could talk to: an iPhone opens none, and an
- * Android phone may put the client to sleep behind it. So its own page goes to the service.
+ * An installed client can't communicate with a second window: iPhones don't open one, and Android may suspend
+ * the client behind it. Therefore, the service replaces the client's own page there.
  */
 export function openSignInWindow(text: string): SignInWindow | undefined {
   const isInstalled = matchMedia("(display-mode: standalone)").matches;
@@ -29,7 +32,7 @@ function openBeside(text: string): SignInWindow | undefined {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
   if (!opened) return undefined;
   opened.document.body.textContent = text;
-  // The service's page has no business with the client's.
+  // The service's page must not get access to the client's.
   opened.opener = null;
   const channel = nameWindow(opened);
   const { left, leave } = expectLeaving();
@@ -44,7 +47,7 @@ function openBeside(text: string): SignInWindow | undefined {
   };
 }
 
-/** What settles once its other part is called. */
+/** Returns a promise, and the function that resolves it. */
 function expectLeaving() {
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
@@ -62,7 +65,8 @@ function leaveForSignIn(): SignInWindow {
     visit: (address, signal) =>
       new Promise((resolve) => {
         signal.addEventListener("abort", () => resolve(undefined), { once: true });
-        // Browsers may keep the page for the way back, on which nobody need have signed in.
+        // If the user goes back without signing in, browsers may restore this page as it was, without a
+        // reload.
         const comeBack = ({ persisted }: PageTransitionEvent) => {
           if (!persisted) return;
           const returned = takeReturn();
@@ -72,15 +76,15 @@ function leaveForSignIn(): SignInWindow {
         addEventListener("pageshow", comeBack, { signal });
         localStorage.setItem(ownName() ?? nameWindow(window), JSON.stringify(notePlace()));
         location.replace(address);
-        // Where the service can't be reached, some browsers just stay.
+        // If the service can't be reached, some browsers stay on this page.
         setTimeout(leave, LEAVING_TIMEOUT_MS);
       }),
   };
 }
 
 /**
- * What leads back to the entry of the history on show. A copy of it, which the service's page replaces,
- * is the last one of all, so that their number tells where this one stands.
+ * Returns how to go back to the current history entry. Adds a copy of this entry, which the service's page
+ * will replace. The copy is always the last entry, so the length of the history shows its position.
  */
 function notePlace(): object {
   const { state } = history;
@@ -99,7 +103,8 @@ export function takeReturn(): string | undefined {
     const name = ownName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
-    // Nobody is to be led in by an address that comes later.
+    // Without this note, `signed-in.html` doesn't store an address. Therefore, a late one can't sign anyone
+    // in.
     localStorage.removeItem(name);
     return readText(returned);
   } catch {
@@ -107,7 +112,9 @@ export function takeReturn(): string | undefined {
   }
 }
 
-/** What leads back into a client may hold what its user had begun to write. */
+/**
+ * Deletes the notes of sign-ins that were never finished. They may contain texts that the user was writing.
+ */
 function forgetAbandoned(): void {
   for (const [name, note] of Object.entries(localStorage)) {
     if (!name.startsWith(`${SIGN_IN_NAME} `)) continue;
@@ -117,16 +124,16 @@ function forgetAbandoned(): void {
 }
 
 /**
- * It never changes. What a window keeps for its session, a page that comes back by the history may find
- * as it left it, whatever other pages of the window have written since.
+ * A window's name never changes. A page that the browser restores from its history may still see the old
+ * `sessionStorage`. It doesn't see what other pages of the window have written since.
  */
 function ownName(): string | null {
   return sessionStorage.getItem(SIGN_IN_NAME);
 }
 
 /**
- * Other tabs may wait for windows of their own, and a one-time password is good for one of them. What
- * a window keeps for its session is still there when it comes back from the service.
+ * Gives a window its own name. Several tabs may be waiting for a sign-in, and a one-time password is only
+ * valid in one of them. `sessionStorage` still contains the name when the window comes back from the service.
  */
 function nameWindow(named: Window): string {
   const name = `${SIGN_IN_NAME} ${uuid()}`;
@@ -138,7 +145,10 @@ function nameWindow(named: Window): string {
   }
 }
 
-/** Settles when the window seems closed. One that a service has cut off does too, but has the focus. */
+/**
+ * Settles when the window seems to be closed. If a service hides its window from the client, that window
+ * seems closed, too. But then, it has the focus, and not this page.
+ */
 function watch(opened: Window, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     let checksClosed = 0;

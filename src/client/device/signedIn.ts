@@ -1,35 +1,39 @@
 /*
- * The script of `signed-in.html`, where the identity service sends the user. The client waits for the
- * address, and checks it.
+ * The script of `signed-in.html`, to which the identity service sends the user. It passes the address on to
+ * the client, which checks it.
  */
 
-/** Browsers keep no more steps, and then their number tells nothing. */
+/**
+ * Browsers store no more history entries than this. Once there are so many, their number no longer shows a
+ * position.
+ */
 const MOST_STEPS = 50;
 const WAY_BACK_TIMEOUT_MS = 2000;
 
 const { href } = location;
 let signInName = "orvane-signed-in";
-/** How to go back, where the client's own page had left for the service. */
+/** How to go back to the client, if the service has replaced its page. */
 let wayBack: { position: number; address: string; state: unknown } | null = null;
 try {
   signInName = sessionStorage.getItem(signInName) ?? signInName;
   wayBack = JSON.parse(localStorage.getItem(signInName) ?? "null");
 } catch {
-  // A browser that keeps nothing for this page has kept no name of its own for the window.
+  // If the browser doesn't let this page store anything, the window has no name of its own.
 }
-// What the address says signs somebody in, so it must not stay in the history.
+// The address contains what signs the user in, so it must not stay in the history.
 history.replaceState(null, "", location.pathname);
 if (wayBack?.address) goBack(wayBack);
 else {
   new BroadcastChannel(signInName).postMessage(href);
   window.close();
-  // An installed client that the system has ended meanwhile knows of no sign-in, and begins anew.
+  // If the system has closed an installed client meanwhile, that no longer waits for the sign-in. Start it
+  // again.
   if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
 }
 
-/** The client goes on where it was, past the service's pages. */
+/** Returns to the client's history entry, past those of the service. */
 function goBack({ position, address, state }: NonNullable<typeof wayBack>): void {
-  // There is no window to close.
+  // The page can't be closed here, so hide it until the client is back.
   document.documentElement.hidden = true;
   localStorage.setItem(signInName, JSON.stringify({ time: Date.now(), returned: href }));
   const startHere = () => {
@@ -38,6 +42,7 @@ function goBack({ position, address, state }: NonNullable<typeof wayBack>): void
   };
   const isFull = history.length >= MOST_STEPS;
   if (!isFull) history.go(position - history.length);
-  // A service can add steps that don't count, or take some away.
+  // A service can change the number of history entries. If `history.go` had no effect, the client starts
+  // here.
   setTimeout(startHere, isFull ? 0 : WAY_BACK_TIMEOUT_MS);
 }

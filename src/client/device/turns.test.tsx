@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { inTurn } from "./turns.ts";
 
-/** Lets time go by for the tabs, which need some of their own to hear of each other. */
+/** Advances the time. The tabs also need a moment of real time to get each other's messages. */
 async function pass(seconds: number): Promise<void> {
   for (let second = 0; second < seconds; second++) {
     vi.advanceTimersByTime(1000);

@@ -1,9 +1,12 @@
-/** So often a tab says that it is at work. Hidden ones can do it no faster. */
+/** How often a tab reports that it is working. Hidden tabs can't do this more often. */
 const SIGN_OF_LIFE_MS = 1000;
-/** Another tab that says nothing for so long may have fallen asleep in its turn. */
+/**
+ * If the working tab reports nothing for this time, the device may have suspended it. The next tab then
+ * starts without waiting for it.
+ */
 const PATIENCE_MS = 5000;
 
-/** Locks are missing on plain http pages, and refused to those that may keep nothing. */
+/** Locks are not available on plain HTTP pages, nor if the browser doesn't let the page store anything. */
 export async function canTakeTurns(): Promise<boolean> {
   try {
     return (await navigator.locks?.query()) !== undefined;
@@ -12,7 +15,7 @@ export async function canTakeTurns(): Promise<boolean> {
   }
 }
 
-/** Works while no other tab does the same, however long that takes. */
+/** Does the work while no other tab does work with the same name, however long that takes. */
 export async function inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   if (!(await canTakeTurns())) return work();
   const tabs = new BroadcastChannel(name);

@@ -9,18 +9,19 @@ import { isClientSeen, tellWhenSeen } from "./seen.ts";
 
 const TOKEN_KEY = "registrationId";
 
-/** A browser gets its messages from the page, and only shows them. */
+/** In a browser, the page itself receives the alerts from the server. The browser only shows them. */
 export function webPush(texts: TextStorage): PushService {
   const token = keepToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
-  /** Whose alerts this page is told of: other tabs may belong to other people, or to other data sets. */
+  /** Identifies the user and the data set whose alerts this page gets. Other tabs may have others. */
   let line = "";
   const tagOf = (hash: string) => `${line} ${hash}`;
-  // The service worker asks all tabs whose a tapped notification is, and sends one of them there.
+  // When the user taps a notification, the service worker asks all tabs whether it belongs to them. It then
+  // sends one of these tabs to the notification's page.
   navigator.serviceWorker?.addEventListener("message", ({ data, ports }) => {
     if (typeof data?.hash !== "string") return;
-    // Earlier workers neither tell whose it is nor ask first.
+    // Older service workers don't send a tag, and don't ask first.
     const isOwn = (data.tag ?? tagOf(data.hash)) === tagOf(data.hash);
     ports[0]?.postMessage(isOwn);
     if (isOwn && !data.isQuestion) location.hash = data.hash;
@@ -37,9 +38,9 @@ export function webPush(texts: TextStorage): PushService {
       await listenForAll(listening, signal).finally(() => ended.abort());
     },
     askPermission: () => {
-      // An app that isn't seen sleeps there, and would show none.
+      // iOS suspends apps in the background, so the client could not show any notifications.
       if (os === "iOS") return;
-      // Missing on plain http pages.
+      // Notifications are not available on plain HTTP pages.
       if (!globalThis.Notification || Notification.permission !== "default") return;
       if (navigator.userActivation.isActive) void Notification.requestPermission();
     },
@@ -66,7 +67,7 @@ export function webPush(texts: TextStorage): PushService {
   };
 }
 
-/** The server knows this browser by it. */
+/** Returns the token with which the server identifies this browser. It is created once and then stored. */
 function keepToken(texts: TextStorage): string {
   const kept = texts.getItem(TOKEN_KEY);
   if (kept) return kept;
@@ -75,7 +76,7 @@ function keepToken(texts: TextStorage): string {
   return token;
 }
 
-/** Where there is one, it has to show the notifications: phones allow no page to. */
+/** If there is a service worker, it must show the notifications, because phones don't let pages do this. */
 async function findWorker(): Promise<ServiceWorkerRegistration | undefined> {
   const registration = await navigator.serviceWorker?.getRegistration();
   return registration?.active ? registration : undefined;
@@ -91,7 +92,7 @@ function showNotification(notice: Notice, options: NotificationOptions): Notific
   return notification;
 }
 
-/** Two tabs that hear of the same alert show it once. */
+/** If two tabs get the same alert, browsers show only one notification with this tag. */
 function optionsOf({ text, hash }: Notice, tag: string): NotificationOptions {
   return { body: text, tag, data: hash };
 }

@@ -6,11 +6,14 @@ import type { AsyncStore, Device } from "./Device.ts";
 import { readOlderValues } from "./olderStorage.ts";
 import { ownPath } from "./ownPath.ts";
 
-/** The first page waits for the database. */
+/** The first page waits for the database, but no longer than this. */
 const DATABASE_TIMEOUT_MS = 3000;
 const PASSING_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
 
-/** A browser that keeps nothing for this page throws as soon as the storage is named. */
+/**
+ * `open` is a function, because even reading `localStorage` throws if the browser doesn't let this page store
+ * anything.
+ */
 export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem">): TextStorage {
   const path = ownPath();
   try {
@@ -36,8 +39,8 @@ export function textChanges(): Device["textChanges"] {
     if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
   };
   addEventListener("storage", ({ key }) => tell(key));
-  // Where the user went on to another address, browsers may keep this page for the way back. It rests
-  // then, and hears of nothing.
+  // When the user goes to another page, browsers may suspend this one and restore it later. Meanwhile, it
+  // gets no events. Therefore, it compares the texts when it is back.
   let left = new Map<string, string>();
   addEventListener("pagehide", () => {
     left = readTexts();
@@ -57,13 +60,13 @@ function readTexts(): Map<string, string> {
   }
 }
 
-/** Some browsers never say that they can't open a database. */
+/** Some browsers never report that they can't open a database. Therefore, there is a timeout. */
 function openDatabase(): UseStore {
   const store = createStore(`orvane${ownPath()}`, "values");
   let hasAnswered = false;
   let isOpen = false;
   const opened = Promise.race([
-    // A browser that allows no database may also throw at once.
+    // Called in `then`, because browsers that don't allow a database may throw at once.
     Promise.resolve()
       .then(() => store("readonly", (values) => promisifyRequest(values.count())))
       .then((count) => {
@@ -75,21 +78,22 @@ function openDatabase(): UseStore {
       }),
     new Promise((_, reject) => {
       setTimeout(() => {
-        // What there is to take over may be large, and comes but once.
+        // There may be a lot of older data to copy, which happens only once. Therefore, don't give up once
+        // the database has answered.
         if (!hasAnswered) reject(new Error("The database does not open"));
       }, DATABASE_TIMEOUT_MS);
     }),
   ]);
-  // Whoever uses it hears of the failure.
+  // Callers get the error when they use the database.
   opened.catch(() => undefined);
   return async (mode, work) => {
-    // One that was merely slow to open serves all the same.
+    // If the database has opened after the timeout, it is used all the same.
     if (!isOpen) await opened;
     return store(mode, work);
   };
 }
 
-/** The first time that a client has a database of its own, it begins with what was there before. */
+/** When the client creates its own database, copies the data of older versions into it. */
 async function takeOver(store: UseStore): Promise<void> {
   try {
     const older = await readOlderValues();
@@ -101,8 +105,8 @@ async function takeOver(store: UseStore): Promise<void> {
 
 export function asyncStore(): AsyncStore {
   let store = openDatabase();
-  // A system may close the database of an app in the background, and a browser fail to read it for a
-  // moment: open it anew, once.
+  // Systems may close the database of an app in the background, and browsers may fail to read it for a
+  // moment. Therefore, it is opened again, but only once.
   const retrying = async <Value>(work: () => Promise<Value>): Promise<Value> => {
     try {
       return await work();
@@ -132,13 +136,13 @@ export function asyncStore(): AsyncStore {
         }),
       ),
     protect: async () => {
-      // Missing on plain http pages. A browser may also say no.
+      // `navigator.storage` is not available on plain HTTP pages. Browsers may also refuse the request.
       await navigator.storage?.persist().catch(() => false);
     },
   };
 }
 
-/** All of the changes or none of them. */
+/** Writes either all changes or none. */
 function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): Promise<void> {
   const { transaction } = values;
   try {
@@ -147,11 +151,11 @@ function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): P
       else values.put(value, key);
     }
   } catch (error) {
-    // A value that can't be kept.
+    // One of the values can't be stored.
     transaction.abort();
     throw error;
   }
-  // Without this, a page that closes takes back what it has just written.
+  // Without `commit`, the changes would be lost if the page closed now.
   transaction.commit();
   return promisifyRequest(transaction);
 }

@@ -1,4 +1,4 @@
-/** The server marks the part of a name that matters most. */
+/** Draws the name of a filter. The server can mark a part of it with `<em>` and `</em>`. */
 export function Emphasised({ text }: { text: string }) {
   const [, before, marked, after] = text.match(/^(.*?)<em>(.*?)<\/em>(.*)$/s) ?? [];
   if (marked === undefined) return text;

@@ -22,32 +22,35 @@ export interface Setting {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
-  /** Asks about the members of the filter. */
+  /** Sends a request about the members of a filter, together with the choices in the other filters. */
   readonly ask: (...question: [...Parameters<AskServer>, FilterChoice]) => ReturnType<AskServer>;
   readonly findPlace: () => FilterPlace;
 }
 
 /**
- * One filter in the panel: as it was when the panel opened, and what the user makes of it. Its
- * members are a further page of the panel.
+ * One filter in the panel, with the user's changes until they are applied. Its members have their own page in
+ * the panel.
  */
 export class FilterChoice implements PanelPage {
   readonly #setting: Setting;
   readonly name = "filterCollection";
-  /** As it was found. */
+  /** The filter without the user's changes. */
   readonly filter: Filter;
   readonly picker: MemberPicker;
-  /** The server has yet to learn of it. */
+  /** The user has added the filter in this panel, so the server doesn't know it yet. */
   readonly isNew: boolean;
-  /** It goes from the dashboard. */
+  /** The user has removed the filter. It disappears from the dashboard when the changes are applied. */
   isRemoved = false;
-  /** A new collection leaves its members out by itself, as its server knows. */
+  /**
+   * The filter is new, and its collection was saved as one that excludes its members. The client must not
+   * request the exclusion again, because a server could take that for the opposite.
+   */
   #leavesOut = false;
 
   constructor(filter: Filter, setting: Setting, isNew = false) {
     const { features, texts } = setting;
     const { collection, isOfMembers, isOld } = filter;
-    // Without keys for filters, no request can tell it.
+    // Without `globalFilterSets`, requests have no field for excluded members.
     const canExclude =
       (isOfMembers || collection !== undefined) &&
       features.hasFeature("excludeFilters") &&
@@ -75,7 +78,7 @@ export class FilterChoice implements PanelPage {
     observeFields(this);
   }
 
-  /** Parts of it may stand between the marks <em> and </em>. */
+  /** The name of the filter, in which the server can mark a part with `<em>` and `</em>`. */
   get title(): string {
     const { name, title, widgetLinkingSourceWidgetTitle } = this.filter;
     return widgetLinkingSourceWidgetTitle || name || title;
@@ -86,7 +89,7 @@ export class FilterChoice implements PanelPage {
   }
 
   get isReadOnly(): boolean {
-    // What a linked widget selects is changed there.
+    // This filter follows the focused member of another widget, so it can only be changed there.
     return this.#setting.isReadOnly || this.filter.group === "widgetLinking";
   }
 
@@ -94,7 +97,7 @@ export class FilterChoice implements PanelPage {
     return this.picker.isExcluded ?? this.filter.isExcluded;
   }
 
-  /** The user wants the members in that a new collection leaves out by itself. */
+  /** The collection of a new filter excludes its members, but the user wants to include them. */
   get isLetIn(): boolean {
     return this.#leavesOut && !this.isExcluded && !this.isRemoved;
   }
@@ -109,7 +112,7 @@ export class FilterChoice implements PanelPage {
     return this.isRemoved || isChanged || hasTurned;
   }
 
-  /** More members may be chosen than the server has listed. */
+  /** The user may have chosen more members than the server has listed so far. */
   get isPartial(): boolean {
     const { isPartial, members } = this.picker.selection;
     const isAsked = isPartial && !this.filter.collection && !this.isRemoved;
@@ -128,12 +131,14 @@ export class FilterChoice implements PanelPage {
     return { members: members.map(toFilterMember), ...this.#rule, isWhole: !isPartial };
   }
 
-  /** What it says beside its members. */
   get #rule(): Omit<Chosen, "members" | "isWhole"> {
     return { isExcluded: this.isExcluded };
   }
 
-  /** What the row of the filter says of it; empty for all members, undefined for nothing at all. */
+  /**
+   * The texts below the name of the filter: the chosen members, or a description. Empty if all members pass,
+   * and undefined if there is nothing to show.
+   */
   get pills(): readonly string[] | undefined {
     const { collection, displayText, displayValue, filterTreeFilter, isOfMembers, isOld } =
       this.filter;
@@ -145,7 +150,10 @@ export class FilterChoice implements PanelPage {
     return isOfMembers ? [] : undefined;
   }
 
-  /** Who is in a collection can be looked at, unless the server works that out anew each time. */
+  /**
+   * Whether a tap opens the page of the filter. Dynamic collections have no such page, because the server
+   * determines their members again each time.
+   */
   get canOpen(): boolean {
     const { collection, isDynamic, isOfDates, isOfMembers, isOfPrices } = this.filter;
     const isOpen = isOfMembers || collection || isOfDates || isOfPrices;
@@ -153,7 +161,7 @@ export class FilterChoice implements PanelPage {
     return Boolean(isOpen) && (this.#hasMembers || !(isFixed || isDynamic));
   }
 
-  /** Those of a collection are not the user's choice. */
+  /** Whether the user has chosen members. Those of a collection don't count. */
   get #hasMembers(): boolean {
     return !this.filter.collection && this.picker.selection.members.length > 0;
   }
@@ -164,23 +172,23 @@ export class FilterChoice implements PanelPage {
     return isOfMembers && !isOld && this.#hasMembers && isAllowed;
   }
 
-  /** It can go from the dashboard, whoever is chosen. */
+  /** Whether the user may remove the filter from the dashboard, even while members are chosen. */
   get isRemovable(): boolean {
     const { isOfDates, isOfPrices, permissions } = this.filter;
     const isChoice = isOfDates || isOfPrices;
     return permissions?.remove === true && !isChoice && !this.#setting.isReadOnly;
   }
 
-  /** In the list, members have to be cleared first. */
+  /** The list of filters only offers to remove a filter when no members are chosen. */
   get canRemove(): boolean {
     return this.isRemovable && !this.#hasMembers;
   }
 
-  /** Lists the members anew: those of one filter can depend on what is chosen in another. */
+  /** Loads the members again, because they can depend on the choices in other filters. */
   open(): void {
     const { header, list, load, show } = this.picker;
     show("available");
-    // Somebody may have saved others since.
+    // The collection may have been saved with other members since.
     if (this.filter.collection) this.picker.selection.forget();
     const wasSearched = list.text !== "";
     if (header.showSearchResults) header.clearSearch();
@@ -193,13 +201,13 @@ export class FilterChoice implements PanelPage {
     this.picker.show("available");
   }
 
-  /** Back to how it was found. */
+  /** Reverts the user's choice of members. */
   drop(): void {
     this.picker.selection.drop();
     this.turn(this.filter.isExcluded);
   }
 
-  /** Says whether the members are left out, where the server can be told. */
+  /** Excludes or includes the chosen members, if the server supports that. */
   turn(isExcluded: boolean): void {
     if (this.picker.isExcluded !== undefined) this.picker.exclude(isExcluded);
   }
@@ -208,7 +216,10 @@ export class FilterChoice implements PanelPage {
     this.isRemoved = true;
   }
 
-  /** What becomes of the filter, as the server describes it by now. */
+  /**
+   * Returns the filter with the user's changes, or an empty list if the user has removed it. `filter` is its
+   * latest state from the server.
+   */
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
     if (filter.collection) {
@@ -235,13 +246,17 @@ export class FilterChoice implements PanelPage {
       });
     }
     if (!filter.isOfMembers && !filter.collection) return offerOptions(filter);
-    // The tree of collections doesn't tell who is left out; a filter in force does.
+    // The tree of collections doesn't say whether a collection excludes its members. The list of members
+    // does.
     const isUnknown = this.isNew && filter.collection !== undefined;
     const learn = isUnknown ? learnExclusion(ask, () => this.#showLeftOut()) : ask;
     return askByPages(learn, filter, findPlace);
   }
 
-  /** Only once: the user may have turned it by the next answer. */
+  /**
+   * Shows what the first answer says about excluded members. Later answers are ignored, because the user may
+   * have changed the setting by then.
+   */
   #showLeftOut(): void {
     if (this.#leavesOut) return;
     this.#leavesOut = true;
@@ -257,7 +272,7 @@ function readChosen({ chosen, isOfMembers, isOfPrices, isOld }: Filter, texts: T
   return first?.name ? [first] : [];
 }
 
-/** Figures can always be compared at no prices but their own. */
+/** The option to compare no prices, which is always available. */
 function withoutPrices(texts: Texts): Member {
   return { hostCode: "", name: texts.EQUIV_NONE_VALUE };
 }

@@ -53,7 +53,6 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
   return { ...started, current, openPanel, sent };
 }
 
-/** Ticks members on the page of a filter. */
 function choose(choice: FilterChoice, ...names: string[]) {
   for (const member of pick(...names)) choice.picker.tap(member);
 }
@@ -317,7 +316,7 @@ test("members that are left out, and a filter that goes from the dashboard", asy
     [true, false],
     [false, true],
   ]);
-  // Whoever sees it in or out can turn it.
+  // False instead of undefined means that the user can exclude the members.
   expect(find("Region").picker.isExcluded).toBe(false);
   find("Region").picker.exclude(true);
   expect([panel.isChanged, find("Region").isExcluded]).toEqual([true, true]);
@@ -358,7 +357,7 @@ test.each<[string, FilterContext, string[], object]>([
   prepare("update", answered);
   await panel.apply();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
-  // The server forgets those that the step does not name.
+  // The step replaces all filters of the widget, so it must contain the others, too.
   const dimension = { "5 1": [], "7 1": [], "8 1": members("y"), ...changed };
   expect(entry.downLevels[0].widgetFilters.dimension).toEqual(dimension);
   expect(entry.downLevels[0].dateSetupId).toBe(context.dateSetupId ?? null);
@@ -506,7 +505,7 @@ test("members come page by page, and a failed page leaves no gap", async () => {
   const asked = server.requestsFor("dashboard/getKeyDimMembers").map(({ fields }) => fields);
   const starts = asked.map((fields) => JSON.parse(fields.filterRetrievalParams ?? "").startIndex);
   expect(starts).toEqual([0, 2, 2, 4]);
-  // What can be chosen here depends on what was chosen there, though it is not applied yet.
+  // The available stores depend on the chosen region, although that is not applied yet.
   expect(decodeURIComponent(asked[0]?.workspaceFilters ?? "")).toContain("South-1");
 });
 

@@ -18,12 +18,12 @@ import { SavedTab } from "./saved/SavedTab.ts";
 import { areFiltersReadOnly, isOfDashboard, isOfWidget, writeSelections } from "./selections.ts";
 import { fieldsOfOthers, filtersOf, findPlace, findWhole } from "./wholeChoices.ts";
 
-/** Whose filters a panel shows: without anything, those of the whole dashboard. */
+/** Selects the filters for the panel. By default, it shows those of the whole dashboard. */
 export interface FilterContext {
   readonly widget?: Widget;
-  /** One of the date setups of the widget. */
+  /** Shows only the filters of this date setup of the widget. */
   readonly dateSetupId?: string;
-  /** What the filters are about, where the user could not tell. */
+  /** A title above the filters, such as the name of the date setup. */
   readonly title?: string;
 }
 
@@ -36,8 +36,8 @@ interface Group {
 }
 
 /**
- * The panel in which filters are changed, from its opening to its end. The filters in force stay as
- * they are until the changes are applied.
+ * The panel in which the user changes filters. The dashboard keeps its own filters until the changes are
+ * applied.
  */
 export class FilterPanel implements PanelPage {
   readonly #app: App;
@@ -48,9 +48,12 @@ export class FilterPanel implements PanelPage {
   readonly #setting: Setting;
   readonly collections: CollectionPages;
   readonly saved: SavedTab;
-  /** Missing where nothing can be locked for all dashboards. */
+  /** Undefined if the user can't lock filters for all dashboards here. */
   readonly locks: FilterLocks | undefined;
-  /** The places that all dashboards are about, unless the filters are those of a widget. */
+  /**
+   * The places that the user has chosen for all dashboards. Undefined in the panel of a widget, or if the
+   * server doesn't support places.
+   */
   readonly places: PlacesInFilters | undefined;
   choices: readonly FilterChoice[];
   tab: FilterTab = "available";
@@ -69,7 +72,8 @@ export class FilterPanel implements PanelPage {
     const { global } = app.filters;
     const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, this) : undefined;
-    // Another device may have locked some, which Apply here is not to undo.
+    // The user may have locked other filters on another device. Applying the changes here must not unlock
+    // them.
     if (canLock) void global.load();
     this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
     observeFields(this, { ask: false, findWhole: false });
@@ -79,7 +83,6 @@ export class FilterPanel implements PanelPage {
     return areFiltersReadOnly(this.#dashboard);
   }
 
-  /** What the first page of the panel can show. */
   get tabs(): readonly FilterTab[] {
     const canLoad = !this.isReadOnly && !this.context.widget;
     return [
@@ -93,13 +96,13 @@ export class FilterPanel implements PanelPage {
     return this.#hasChanges || this.saved.chosen !== undefined;
   }
 
-  /** A set that is only marked is loaded by Apply alone. */
+  /** If the user has only selected a saved set, a tap beside the panel doesn't load it. Only "Apply" does. */
   get onDismiss(): NonNullable<PanelPage["onDismiss"]> {
     if (this.saved.newName !== undefined) return this.#leaveName;
     return this.#hasChanges ? "apply" : "drop";
   }
 
-  /** While a saved set gets another name, a tap beside the panel only ends that. */
+  /** While the user is renaming a saved set, a tap beside the panel only finishes the renaming. */
   readonly #leaveName = async (): Promise<boolean> => {
     this.saved.choose();
     return false;
@@ -143,15 +146,15 @@ export class FilterPanel implements PanelPage {
     this.panel.show(choice);
   }
 
-  /** From the page of the filter itself: there is nothing left to see on it. */
   removeOpen(choice: FilterChoice): void {
     choice.remove();
     this.panel.back();
   }
 
   /**
-   * Lists another filter, which waits to be applied. It can come from one that is listed: it takes
-   * the place of members without a name, and what was chosen in any other filter is given up.
+   * Adds a filter to the list, where it waits to be applied. `origin` is the filter from which it was made.
+   * If the members of `origin` had no name, the new filter replaces it. Otherwise, `origin` stays, but
+   * without the user's changes.
    */
   add(filter: Filter, origin?: FilterChoice): FilterChoice {
     const isKnown = (choice: FilterChoice) => choice.filter.isSameAs(filter);
@@ -160,7 +163,7 @@ export class FilterPanel implements PanelPage {
     const added = known ?? new FilterChoice(filter, this.#setting, true);
     const isReplaced = origin?.filter.type === "tempCollection";
     if (isReplaced) origin.remove();
-    // Whether a collection is left out holds for it and for what was saved of it.
+    // In the filter of a collection, the user can only exclude all members. Keep that change.
     else if (!origin?.filter.collection) origin?.drop();
     if (known) return known;
     const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
@@ -168,7 +171,7 @@ export class FilterPanel implements PanelPage {
     return added;
   }
 
-  /** Takes a filter out of the list that was not applied, and puts back the one that it came from. */
+  /** Reverts `add` for a filter that could not be applied. `origin` is listed again. */
   withdraw(choice: FilterChoice, origin?: FilterChoice): void {
     this.choices = this.choices.filter((each) => each !== choice);
     if (origin) origin.isRemoved = false;
@@ -184,8 +187,9 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Whoever says no of a new collection may not know that it leaves its members out, so servers ignore
-   * that. Now that they have listed it, it is turned like any other filter.
+   * Includes the members of new collections that were saved to exclude them. Servers ignore this in the
+   * request that adds the collection, because the client may not know that its members are excluded.
+   * Therefore, this is a second request.
    */
   async #letIn(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
@@ -211,8 +215,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * The filters as the user has them, for who keeps their members elsewhere: all, or those that are
-   * meant. Undefined if the server does not name all members.
+   * Returns the filters with the user's changes and all chosen members, so that they can be stored. `isMeant`
+   * selects some of the filters. Returns undefined if the server doesn't name all members.
    */
   readonly findWhole = async (
     isMeant: (filter: Filter) => boolean = () => true,
@@ -221,7 +225,10 @@ export class FilterPanel implements PanelPage {
     return filters && findWhole(this.#app, this.#dashboard, filters, this.context.widget);
   };
 
-  /** The filters with what was made of them in the panel, once all is known that was chosen in them. */
+  /**
+   * Returns the filters with the user's changes. Loads members that are missing in a changed choice, and
+   * returns undefined if that fails.
+   */
   async #settle(
     filters: readonly Filter[],
     isMeant: (filter: Filter) => boolean = () => true,
@@ -242,7 +249,7 @@ export class FilterPanel implements PanelPage {
 
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
-    // The step takes the place of all filters of the widget, also of those that are not listed here.
+    // The step replaces all filters of the widget, so it must also contain those that the panel doesn't list.
     const own = await this.#settle(this.#filtersOf(widget).filter(isOfWidget));
     const filters = own && (await findWhole(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
@@ -257,12 +264,12 @@ export class FilterPanel implements PanelPage {
     return this.places?.isChanged || this.choices.some(({ isChanged }) => isChanged);
   }
 
-  /** As the user has them in the panel. */
+  /** The filters with the user's changes, even if these are not applied yet. */
   get edited(): readonly Filter[] {
     return this.#edit(this.#filters, this.choices);
   }
 
-  /** Those in force, which an answer may have changed since the panel opened. */
+  /** The applied filters. An answer may have changed them since the panel opened. */
   get #filters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
     if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
@@ -289,15 +296,19 @@ export class FilterPanel implements PanelPage {
     return [...edited, ...added.flatMap((choice) => choice.applyTo(choice.filter))];
   }
 
-  /** The members of a filter can depend on what was chosen in the others, applied or not. */
+  /**
+   * Sends the choices in all filters, applied or not, because the members of one filter can depend on the
+   * others.
+   */
   readonly ask = (
     fields: RequestFields,
     signal: AbortSignal,
     choice?: FilterChoice,
   ): Promise<Answer<unknown>> => {
     const { closed } = this.#dashboard;
-    // The server has yet to tell who is chosen in this one, as it was found. Who is in a collection, it
-    // tells of those that are named.
+    // As long as the server has not named all members of this choice, leave out the user's changes. The
+    // server then names the members that were chosen before. The filter of a collection must be sent, because
+    // the server only names the members of collections in the request.
     const known = this.choices.filter(
       (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );
@@ -310,10 +321,9 @@ export class FilterPanel implements PanelPage {
   };
 }
 
-/** Those that the panel of a widget lists. */
+/** The groups of filters that the panel of a widget lists. */
 const WIDGET_GROUPS = ["widget", "widgetLinking"];
 
-/** The heading of a group of filters. */
 function resolveGroupLabel(group: string, texts: Texts): string {
   const labels: { readonly [group: string]: string } = {
     breadcrumb: texts.DOWNLEVELS,

@@ -41,7 +41,7 @@ import "./filter-panel.css";
 
 type Props = {
   filterPanel: FilterPanel;
-  /** What the list begins with. */
+  /** Drawn above the list of filters. */
   children?: ReactNode;
 };
 
@@ -76,7 +76,7 @@ const Start = observer(function Start({ filterPanel, children }: Props) {
   const { collections, tab, tabs } = filterPanel;
   const texts = useTexts();
   const isOfCollections = tab === "collections";
-  // The tabs stay the same ones, and keep the focus, whatever stands around them.
+  // `Tabs` always has the same position here, so React keeps its element, and the focus stays in it.
   return (
     <>
       {isOfCollections ? (
@@ -167,7 +167,10 @@ const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: 
   );
 });
 
-/** The button goes with what it does. Keys go on from its row or, if that goes too, from the next. */
+/**
+ * Call before the pressed button disappears. Moves the focus to the row of the button, or to the next row if
+ * its own disappears, too.
+ */
 function leaveTo(which: "own" | "next", button: Element): void {
   const rows = [...(button.closest(".panel-content")?.querySelectorAll(".filter-row") ?? [])];
   const own = rows.findIndex((row) => row.contains(button));
@@ -235,7 +238,10 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
   );
 });
 
-/** The members of one filter. What is chosen here waits for the panel's own Apply. */
+/**
+ * The page with the members of one filter. "Done" only goes back: the changes are applied with all others of
+ * the panel.
+ */
 const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) {
   const { canClear, clear, filter, isExcluded, isRemovable, picker, plainTitle } = choice;
   const texts = useTexts();

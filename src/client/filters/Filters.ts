@@ -2,7 +2,10 @@ import type { App } from "../app/App.ts";
 import { GlobalFilters } from "./global/GlobalFilters.ts";
 import { SavedSets } from "./saved/SavedSets.ts";
 
-/** What the user keeps of filters from one dashboard to the next. */
+/**
+ * The filters that don't belong to a single dashboard: saved sets, and filters that are locked for all
+ * dashboards.
+ */
 export class Filters {
   readonly saved: SavedSets;
   readonly global: GlobalFilters;

@@ -4,15 +4,17 @@ import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import { encodeWritten, selectionText } from "./selections.ts";
 
-/** What is selected in the filters of a dashboard. */
+/** The choices in all filters of a dashboard, as text. */
 interface Written {
-  /** As requests carry it. */
   readonly fields: RequestFields;
-  /** As the history keeps it: browsers take long to write long texts there. */
+  /** A shorter text for the browser's history, because browsers are slow to store long texts there. */
   readonly short: string;
 }
 
-/** Writes selections anew only after a change: thousands of members take their time. */
+/**
+ * Writes the choices in a dashboard's filters as text. Repeats this only after a change, because it is slow
+ * for thousands of members.
+ */
 export class WrittenSelections {
   #source: readonly unknown[] = [];
   #written: Written = { fields: {}, short: "" };
@@ -27,14 +29,17 @@ export class WrittenSelections {
     this.#source = source;
     const text = selectionText(filters, features);
     const short = shorten(text);
-    // Answers bring the filters anew, mostly with what was selected.
+    // Each answer contains new filter objects, but mostly with the same choices.
     if (short === this.#written.short && features.flags === before[0]) return this.#written;
     this.#written = { fields: encodeWritten(text, features), short };
     return this.#written;
   }
 }
 
-/** What the text repeats with each member, and for it a character that no JSON holds as it is. */
+/**
+ * Parts of the text that are repeated for each member, and a control character that replaces each of them.
+ * JSON texts never contain these characters.
+ */
 const REPEATED = [
   ['"},{"value":"', "\u0001"],
   ['","name":"', "\u0002"],
@@ -44,7 +49,7 @@ function shorten(text: string): string {
   return REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(part, sign), text);
 }
 
-/** What requests carry, from what the history has kept. */
+/** Returns the fields for requests from the short text in the browser's history. */
 export function lengthenSelections(short: string, features: Features): RequestFields {
   const text = REPEATED.reduce((rest, [part, sign]) => rest.replaceAll(sign, part), short);
   return encodeWritten(text, features);

@@ -3,10 +3,13 @@ import type { Filter } from "../widgets/Filter.ts";
 import { type GlobalFilters, globalFields } from "./global/GlobalFilters.ts";
 import { isOfDashboard } from "./selections.ts";
 
-/** What tells the server that filters are applied. */
+/** The fields by which the server recognises that a request applies filters. */
 export const APPLYING = { widgetId: undefined, subAction: "applyFilters" };
 
-/** Filters a whole dashboard. Those that are locked for all dashboards follow. */
+/**
+ * Applies filters to a whole dashboard. If some of them are locked for all dashboards, the change is locked,
+ * too.
+ */
 export async function applyFilters(
   global: GlobalFilters,
   dashboard: Dashboard,

@@ -1,7 +1,10 @@
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 
-/** Asks about kept filter sets. The server tells from the fields what is wanted. */
+/**
+ * Sends a request about saved filter sets. It has no `action`, because the server sees from the other fields
+ * what to do.
+ */
 export function askFilterSets(
   app: App,
   fields: RequestFields,

@@ -9,16 +9,16 @@ import {
   type FilterOption,
 } from "../widgets/Filter.ts";
 
-/** Asks about the open dashboard, under the filters as they stand in the panel. */
+/** Sends a request about the open dashboard, together with the choices in its filters. */
 export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;
 
-/** Where a filter stands whose members are asked for. */
+/** The widget to which a filter belongs, for requests about its members. */
 export interface FilterPlace {
-  /** The widget whose filters the panel shows. */
+  /** The widget whose filters the panel shows. Undefined for those of the whole dashboard. */
   readonly own: number | undefined;
-  /** The widget that is explored, on a dashboard made for that. */
+  /** The explored widget, if the dashboard was opened to explore one. */
   readonly explored: number | undefined;
-  /** All filters of that widget. */
+  /** All filters of the widget `own`. */
   readonly filters: readonly Filter[];
 }
 
@@ -31,7 +31,7 @@ const readPage = readObject({
   }),
 });
 
-/** The members of a filter, page by page as the server divides them. */
+/** Loads the members of a filter page by page. The server decides how long a page is. */
 export function askByPages(
   ask: AskServer,
   filter: Filter,
@@ -48,7 +48,7 @@ export function askByPages(
     const { availableMembers, selectedMembers } = readPage(answer.data) ?? {};
     const { records, pagingInfo } = availableMembers ?? {};
     pageSize = pagingInfo?.pageSize ?? pageSize;
-    // A search finds all at once.
+    // A search returns all results at once.
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
     const members = fromRecords(records);
     const selected = selectedMembers?.records && fromRecords(selectedMembers.records);
@@ -59,7 +59,7 @@ export function askByPages(
 
 const readExcluded = readObject({ excludeChecked: readFlag });
 
-/** Each answer also tells whether the chosen members are left out. */
+/** Calls `onExcluded` after each answer that says that the chosen members are excluded. */
 export function learnExclusion(ask: AskServer, onExcluded: () => void): AskServer {
   return async (fields, signal) => {
     const answer = await ask(fields, signal);
@@ -76,7 +76,7 @@ const FIRST_QUESTION: MemberQuestion = {
   listed: 0,
 };
 
-/** All members that are chosen in a filter; undefined if the server has nothing to add. */
+/** Loads all chosen members of a filter. `data` is undefined if the answer doesn't name them. */
 export async function askForChosen(
   ask: AskServer,
   filter: Filter,
@@ -100,7 +100,7 @@ function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Mem
   );
 }
 
-/** Its answer tells all members that are chosen. */
+/** The answer to the first request names all chosen members. */
 function isFirst({ page, text }: MemberQuestion): boolean {
   return page === 0 && text === "";
 }
@@ -112,7 +112,7 @@ function describeQuestion(filter: Filter, place: FilterPlace, question: MemberQu
   return {
     filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
     widgetId: explored === undefined || isFirst(question) ? widgetId : explored,
-    // Of a collection all members are meant, whatever the other filters let pass.
+    // Request all members of a collection, even those that the other filters exclude.
     filteredRequested: filter.type !== "collection",
     searchParams:
       text === ""
@@ -130,7 +130,7 @@ function describeQuestion(filter: Filter, place: FilterPlace, question: MemberQu
   };
 }
 
-/** All that a question tells of a filter. */
+/** Returns everything that a request says about a filter. */
 function describeFilter(filter: Filter): object {
   const { group, type, keyId, dimId, collection } = filter;
   const { isVisibleToAdvancedViewers, benchmarkingOptions } = filter;
@@ -146,8 +146,9 @@ function describeFilter(filter: Filter): object {
 }
 
 /**
- * No question tells these filters apart: two choices without a name can be of the same members, and so can
- * the filters of two dates. In the older form, each is asked for by its id.
+ * Whether a request about the first filter could also mean the second. For example, both are choices of
+ * stores without a name, or they belong to different date setups. Filters in the older format have ids, so
+ * this can't happen to them.
  */
 export function isAskedAlike(filter: Filter, other: Filter): boolean {
   const isSame = JSON.stringify(describeFilter(filter)) === JSON.stringify(describeFilter(other));
@@ -155,8 +156,9 @@ export function isAskedAlike(filter: Filter, other: Filter): boolean {
 }
 
 /**
- * Whether these are the members of this filter alone. A server may still name those of the others in the
- * widget too, or none: then the members on the list count, unless there are more and it names them.
+ * Whether the members that the server has named belong to this filter. If a request can't distinguish it from
+ * another filter of the widget, the server may name the members of both, or none. Its answer then only counts
+ * if it completes the list of chosen members.
  */
 function areOwn(named: readonly Member[], filter: Filter, { filters }: FilterPlace): boolean {
   if (!filters.some((each) => isAskedAlike(filter, each))) return true;
@@ -167,24 +169,27 @@ function areOwn(named: readonly Member[], filter: Filter, { filters }: FilterPla
 
 const FIRST_PAGE = 1000;
 const NEXT_PAGE = 100;
-/** The rows for all members and for more count as members, too. */
+/** The page size includes the rows for all members and for more members. */
 const OTHER_ROWS = 2;
 
 const readNamed = readObject({ name: readWord, value: readWord });
 const readOptions = readList<FilterOption>((given) => readWord(given) ?? readNamed(given));
 const readListed = readObject({
   filters: readList(readObject({ options: readOptions })),
-  /** Where a search was answered. */
+  /** The results of a search. */
   options: readOptions,
 });
 
 interface ListRows {
-  /** What the client offers before all that the server lists. */
+  /** Rows that the client adds before those of the server. */
   readonly first: readonly Member[];
   readonly onAllNamed: (name: string) => void;
 }
 
-/** The members of a filter without `privateCollections`: each page begins again from the first member. */
+/**
+ * Loads the members of a filter from a server without `privateCollections`. There, each answer starts with
+ * the first member again, so each request asks for more members than the last one.
+ */
 export function askFromStart(
   ask: AskServer,
   { id }: Filter,
@@ -212,7 +217,10 @@ export function askFromStart(
   };
 }
 
-/** What a filter offers that needs no question, such as its dates. Those that hold now are the way back. */
+/**
+ * Returns options that are already loaded, such as dates. If the current choice is not among them, it is
+ * added, so that the user can return to it.
+ */
 export function offerOptions({ chosen, options = [] }: Filter): AskForMembers {
   const offered = toMembers(options);
   const codes = new Set(offered.map(({ hostCode }) => hostCode));
@@ -220,7 +228,7 @@ export function offerOptions({ chosen, options = [] }: Filter): AskForMembers {
   return async () => ({ ok: true, data: { members: [...others, ...offered] } });
 }
 
-/** As a picker lists them. One without a name is known by its code. */
+/** Converts options to members. An option without a name is shown by its code. */
 export function toMembers(given: readonly FilterOption[]): readonly Member[] {
   return given
     .map((each) => {

@@ -1,20 +1,21 @@
 import type { MapOf } from "../../shared/core/readers.ts";
 
-/** What the key of a filter in the server's maps says. */
+/** The ids in the key by which the server's maps identify a filter. */
 interface FilterKey {
   readonly keyId: number | undefined;
   readonly dimId: number | undefined;
-  /** A saved collection, where the filter lets the members of one pass. */
+  /** Only for a filter by a saved collection. */
   readonly collection?: { readonly id: string; readonly categoryId?: string };
 }
 
 /**
- * With `privateCollections`, a collection of members has an identifier of this form. The third part is
- * its id, if it was saved.
+ * The identifier of a filter by a collection or by members without a name, on servers with
+ * `privateCollections`. It contains the ids of the key, of the dimension and, if it was saved, of the
+ * collection.
  */
 const COLLECTION_INDEX = /^collection_(\d+|null)_(\d+|null)_(\d+|null)/;
 
-/** Reads "12 3", "12 3 45 7" with a collection and its category, and "collection_12_3_45". */
+/** Reads keys such as "12 3", "12 3 45 7" (with a collection and its category) and "collection_12_3_45". */
 export function readFilterKey(key: string): FilterKey {
   const [, ...index] = key.match(COLLECTION_INDEX) ?? [];
   const isIndex = index.length > 0;
@@ -28,8 +29,8 @@ export function readFilterKey(key: string): FilterKey {
 }
 
 /**
- * The key by which a map holds what the given one names. A collection that was just saved is known by
- * its ids, and by an identifier once the server has applied it.
+ * Finds the key under which a map contains this filter. It may be written in another way: the key of a new
+ * collection consists of ids until the server has applied the filter, and is then an identifier.
  */
 export function findKey(map: MapOf<unknown>, key: string): string | undefined {
   if (Object.hasOwn(map, key)) return key;
@@ -37,7 +38,7 @@ export function findKey(map: MapOf<unknown>, key: string): string | undefined {
   return ids === undefined ? undefined : Object.keys(map).find((each) => writeIds(each) === ids);
 }
 
-/** Of a saved collection. */
+/** Returns the ids of a saved collection as one text. Undefined for other filters. */
 function writeIds(key: string): string | undefined {
   const { keyId, dimId = -1, collection } = readFilterKey(key);
   return collection && [keyId, dimId, collection.id].join(" ");

@@ -19,7 +19,10 @@ const DEPARTMENTS = 8;
 
 const { days, dimensions, history } = new ServerState().company;
 
-/** What all stores but one have sold this year, by department: added up here, day by day. */
+/**
+ * This year's sales of each department in all stores except `LEFT_OUT`, calculated from the figures of each
+ * day.
+ */
 const EXPECTED = Object.fromEntries(
   dimensions.department.members.map(({ name }, department) => {
     const length = days.last - days.first + 1;
@@ -36,7 +39,7 @@ const EXPECTED = Object.fromEntries(
   }),
 );
 
-/** With all stores but one chosen in the panel. */
+/** Opens a dashboard, and chooses all stores except one in the filter panel. */
 async function start(dataSet: number) {
   const started = await startOffline(dataSet);
   const { app, server } = started;
@@ -60,7 +63,7 @@ async function start(dataSet: number) {
     await filters.panel.apply();
     await settle();
   };
-  /** The figures of a widget that the server works out anew, unless nobody can be asked. */
+  /** Returns the figures of a widget. Reloads them first, unless the dashboard is a copy on the device. */
   const figures = async (dashboard: Dashboard = current()) => {
     const widget = widgetOf(dashboard, DEPARTMENTS);
     if (!dashboard.isOffline) await dashboard.load(widget);
@@ -80,7 +83,7 @@ async function start(dataSet: number) {
     expect(server.refusals).toEqual([]);
     expect(app.messages.box).toBeUndefined();
   };
-  /** The client signs in anew, and goes on. */
+  /** Restarts the server. The client then has to sign in again. */
   const restart = async () => {
     server.restart();
     expect(await current().update(undefined)).toBe(true);

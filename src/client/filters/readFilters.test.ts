@@ -79,9 +79,9 @@ test.each([
   ["U3RvcmUgNDI=", "Store 42"],
   ["Bücher", "Bücher"],
   ["R-17", "R-17"],
-  // Has the form of base64, but stands for no text.
+  // Looks like base64, but doesn't decode to text.
   ["AAAA", "AAAA"],
-  // Would stand for a text of Hebrew letters.
+  // Base64 would decode this to Hebrew letters.
   ["1500", "1500"],
 ])("the host code %s is read as %s", (value, code) => {
   const [filter] = read({ filterList: [{ type: "filterWidget", members: [{ value }] }] });

@@ -8,14 +8,17 @@ import { Filter, type FilterOption } from "../widgets/Filter.ts";
 const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
 
 /**
- * Without `privateCollections`, filters have an older form, and some may come as widgets (strict:
- * `putFiltersAmongWidgets`). Their ids may also be those of widgets.
+ * Without `privateCollections`, filters have an older format, and some servers send them in the list of
+ * widgets (strict: `putFiltersAmongWidgets`). Their ids may also be those of widgets.
  */
 export function isFilterWidget({ type }: JsonObject): boolean {
   return OLD_FILTER_WIDGETS.includes(String(type));
 }
 
-/** A dashboard that opens has filters in one form or another, be it as widgets alone. */
+/**
+ * Adds an empty list if the answer has none, because some servers only send filters as widgets. Call this
+ * only for a dashboard that opens: in later answers, no list means no change.
+ */
 export function listFilters(
   response: DashboardResponse,
   hasCollections: boolean,
@@ -25,8 +28,8 @@ export function listFilters(
 }
 
 /**
- * The filters that an answer brings; undefined when it says nothing of them. `sent` are the codes of
- * members that the client has chosen itself.
+ * Returns the filters in an answer, or undefined if it has no list of them. `sent` contains the codes of
+ * members that the client has sent, which come back unchanged and must not be decoded.
  */
 export function readFilters(
   response: DashboardResponse,
@@ -57,7 +60,7 @@ function offerDates(filter: Filter, { dateFilter }: DashboardResponse): void {
   filter.options = dates;
 }
 
-/** Among the ways to compare prices there is always the one to compare none. */
+/** Adds the option to compare no prices if the server doesn't list it. */
 function offerPriceBases(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
   if (!equivFilter) return;
   const { value: applied = "", equivFilter: { equivs = [] } = {} } = equivFilter;

@@ -15,22 +15,25 @@ import { findKey } from "./filterKey.ts";
 import { type ByPart, chosenIn, listKeyed, splitChosen } from "./selections.ts";
 
 interface KeptChoice extends WholeChoice {
-  /** Key and dimension: who is left out is told by these, whatever names the members. */
+  /**
+   * The key and dimension. They always identify the filter in the map of excluded members, even if the map of
+   * members uses ids.
+   */
   readonly keyText: string;
 }
 
-/** What is chosen in several filters, apart from any dashboard: this is what the server keeps. */
+/** The choices in several filters, without their dashboard. The server saves them in this form. */
 export interface SelectionSet {
-  /** By the names by which the server's maps know filters. */
+  /** The choices, by the keys that identify their filters in the server's maps. */
   readonly chosen: MapOf<KeptChoice>;
-  /** Undefined where the set says nothing of them. */
+  /** Undefined if the set doesn't say anything about dates. Empty if no dates are chosen. */
   readonly date: string | undefined;
   readonly equiv: string | undefined;
 }
 
 export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
 
-/** Whom the given filters let pass. Their dates and prices are `readChoices`. */
+/** Returns the chosen members. For dates and prices, use `readChoices`. */
 export function toSelectionSet(filters: readonly WholeFilter[], features: Features): SelectionSet {
   const chosen = listKeyed(filters, features).map(([key, filter]): [string, KeptChoice] => [
     key,
@@ -39,7 +42,7 @@ export function toSelectionSet(filters: readonly WholeFilter[], features: Featur
   return { chosen: Object.fromEntries(chosen), date: "", equiv: "" };
 }
 
-/** The chosen dates and prices of a dashboard. */
+/** Returns the chosen dates and prices. Each is empty if there is no choice. */
 export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "date" | "equiv"> {
   return {
     date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value ?? "",
@@ -47,7 +50,10 @@ export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "dat
   };
 }
 
-/** The fields by which a set is kept. Servers without keys for filters want nearly all of it in one. */
+/**
+ * Returns the fields that save a set at the server. Servers without `globalFilterSets` expect almost
+ * everything in one field.
+ */
 export function setFields(set: SelectionSet, features: Features): RequestFields {
   const { chosen, date, equiv } = set;
   if (features.hasFeature("globalFilterSets")) {
@@ -63,7 +69,7 @@ export function setFields(set: SelectionSet, features: Features): RequestFields 
   };
 }
 
-/** What a set lets pass, as fields of a request. */
+/** Returns the choices of a set as fields of a request. `names` contains the name of each field. */
 export function writeChosen(
   { chosen }: SelectionSet,
   names: ByPart<string | undefined>,
@@ -77,13 +83,13 @@ export function writeChosen(
   return Object.fromEntries(Object.entries(maps).map(([name, map]) => [name, JSON.stringify(map)]));
 }
 
-/** Each member is a JSON text within the JSON text for all. */
+/** Each member is a JSON text inside the JSON text of the whole map. */
 function encode({ value, name }: FilterMember): string {
   return JSON.stringify({ value, name });
 }
 
 const readNamed = readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag });
-/** Sets that were kept without `globalFilterSets` can hold plain codes. */
+/** Sets that were saved without `globalFilterSets` can contain the codes of members instead of objects. */
 const readMember: Reader<FilterMember> = (given) => {
   const code = readWord(given);
   if (code === undefined) return readNamed(given);
@@ -100,8 +106,8 @@ const readAnswer = readObject({
 });
 
 /**
- * An answer about a kept set has one of two forms, or both. Undefined if it has none. Where the server
- * doesn't know filters by key and dimension, `keyTexts` has these.
+ * Reads a saved set in either of two formats. Returns undefined if the answer contains none. If the server
+ * identifies filters by ids, `keyTexts` contains the key and dimension for each id.
  */
 export function readSelectionSet(
   given: unknown,
@@ -122,7 +128,7 @@ export function readSelectionSet(
   };
 }
 
-/** The first set, with what the second says of its own filters. */
+/** Returns the first set with the filters of the second one, which replace those with the same key. */
 export function merge(set: SelectionSet, other: SelectionSet): SelectionSet {
   const renamed = Object.keys(other.chosen).filter((key) => !Object.hasOwn(set.chosen, key));
   return { ...set, chosen: { ...without(set, renamed).chosen, ...other.chosen } };

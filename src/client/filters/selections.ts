@@ -13,12 +13,12 @@ import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { Chosen, Filter, FilterMember, WholeFilter } from "../widgets/Filter.ts";
 
-/** Something for each part of what a filter lets pass that is sent, so that none is forgotten. */
+/** A value for each part of a choice that is sent. The compiler reports code that forgets a part. */
 export type ByPart<Value> = { readonly [Part in Exclude<keyof Chosen, "isWhole">]: Value };
 
 /**
- * What several filters let pass, as servers want it: each part in a map of its own, by the name that
- * is given for it. What has none is not sent.
+ * Splits the choices in several filters into one map for each part, as servers expect it. `names` contains
+ * the names of the maps. A part without a name is left out.
  */
 export function splitChosen(
   chosen: MapOf<Chosen>,
@@ -38,19 +38,19 @@ export function splitChosen(
 }
 
 /**
- * What is selected in the filters of a dashboard, as each of its requests carries it. The server's
- * features tell the field's name and which of several forms the server reads.
+ * Returns the choices in a dashboard's filters as a field for requests. Its name and format depend on the
+ * server's features.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
   return encodeWritten(selectionText(filters, features), features);
 }
 
-/** The same before it is encoded. */
+/** Returns the value of the field from `selectionFields`, before it is encoded. */
 export function selectionText(filters: readonly Filter[], features: Features): string {
   return JSON.stringify(writeListed(filters.filter(isOfDashboard), features));
 }
 
-/** The same of selections that were written before. */
+/** Returns the field for requests from choices that `writeSelections` has written. */
 export function encodeSelections(selections: object, features: Features): RequestFields {
   return encodeWritten(JSON.stringify(selections), features);
 }
@@ -59,7 +59,7 @@ export function encodeWritten(text: string, features: Features): RequestFields {
   return { [nameOfField(features)]: encodeURIComponent(text) };
 }
 
-/** For a request that is about all members, whatever is selected. */
+/** The field for a request about all members, whatever the user has chosen. */
 export function noSelection(features: Features): RequestFields {
   return { [nameOfField(features)]: "{}" };
 }
@@ -75,13 +75,16 @@ const readWritten = readObject({
   isExcluded: readMap(readFlag),
 });
 
-/** What `selectionFields` has written, perhaps before a reload. Nobody knows whether it was whole. */
+/**
+ * Reads what `selectionFields` has written, for example before a reload. It doesn't say whether a choice is
+ * complete.
+ */
 export function readSelections(fields: RequestFields): MapOf<Omit<Chosen, "isWhole">> {
   const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
   return readListed(written);
 }
 
-/** The same of what `writeListed` has written. */
+/** Reads what `writeListed` has written. */
 export function readListed(written: unknown): MapOf<Omit<Chosen, "isWhole">> {
   const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
   return Object.fromEntries(
@@ -92,32 +95,33 @@ export function readListed(written: unknown): MapOf<Omit<Chosen, "isWhole">> {
   );
 }
 
-/** Whether the filters of a dashboard can only be looked at. */
 export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean {
-  // Without keys for filters, nothing names those that can hold collections.
+  // With `privateCollections`, requests identify filters by keys, which only servers with `globalFilterSets`
+  // know.
   const hasNames =
     features.hasFeature("globalFilterSets") || !features.hasFeature("privateCollections");
   return isReadOnly || !hasNames;
 }
 
-/** It holds for all widgets. */
+/** Whether the filter applies to all widgets. */
 export function isOfDashboard({ group }: Filter): boolean {
   return group === "" || group === "workspace";
 }
 
-/** The server keeps it with its widget. */
+/** Whether the server stores the filter with its widget. */
 export function isOfWidget({ group }: Filter): boolean {
   return group === "widget" || group === "date";
 }
 
-/** What is selected, for those who know nothing of the open dashboard, or only later. */
+/** Writes complete choices. They can be stored, or sent without the dashboard's handle. */
 export function writeSelections(filters: readonly WholeFilter[], features: Features): object {
   return writeListed(filters, features);
 }
 
 /**
- * The same as far as the server has listed it: beside the handle it knows what is meant. A filter that
- * is missing here is taken from the dashboard; one without members lets all pass.
+ * Writes choices whose members may be incomplete. Send them only with the dashboard's handle, by which the
+ * server knows the other members. If a filter is missing here, the server uses its own choice. An empty list
+ * of members lets all members pass.
  */
 export function writeListed(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
@@ -135,12 +139,12 @@ export function writeListed(filters: readonly Filter[], features: Features): obj
   };
 }
 
-/** The server knows who is in a collection. */
+/** Returns the choice without the members of a collection, because the server knows them. */
 export function chosenIn<Each extends Filter>({ collection, passing }: Each): Each["passing"] {
   return collection ? { ...passing, members: [] } : passing;
 }
 
-/** The filters for members, under the names by which the server's maps know them. */
+/** Returns the member filters with the keys that identify them in the server's maps. */
 export function listKeyed<Each extends Filter>(
   filters: readonly Each[],
   features: Features,

@@ -10,7 +10,7 @@ import { type DownLevel, WidgetParameters } from "../widgets/WidgetParameters.ts
 import { type AskServer, askForChosen, type FilterPlace, isAskedAlike } from "./askForMembers.ts";
 import { listKeyed, readListed, readSelections, selectionFields } from "./selections.ts";
 
-/** A list that a server has cut is longer than a few members. */
+/** Servers list at least this many members of a long choice. A shorter list is complete. */
 const FEWEST_LISTED = 5;
 
 type Found =
@@ -18,8 +18,8 @@ type Found =
   | { readonly ok: false; readonly message: string };
 
 /**
- * The same filters with all members that are chosen in them, for who tells or keeps them elsewhere.
- * Undefined without an answer, of which the user has been told.
+ * Returns the filters with all chosen members, so that they can be stored, or sent without the dashboard's
+ * handle. If the server doesn't answer, tells the user and returns undefined.
  */
 export async function findWhole(
   app: App,
@@ -36,15 +36,16 @@ export async function findWhole(
 }
 
 /**
- * Asks for the others of a long choice in time: once the handle is forgotten, nobody knows them. Each
- * question tells all choices, so many at once would hold up what the user does.
+ * Loads the members of long choices that the server has not listed, because it forgets them with the
+ * dashboard's handle. Sends one request after the other. Each contains all choices, so several at once would
+ * delay the user's own requests.
  */
 export async function learnLongChoices(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) => !isWhole(filter) && filter.chosen.length >= FEWEST_LISTED;
   const long = dashboard.filters.filter(isLong);
   if (long.length === 0) return;
   for (const filter of long) {
-    // Whoever has listed the filters anew goes on with those.
+    // An answer has replaced the filters, and another call loads the members for the new ones.
     if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
     await ask(app, dashboard, [filter]);
   }
@@ -86,8 +87,9 @@ export function findPlace(dashboard: Dashboard, widget: Widget | undefined): Fil
 }
 
 /**
- * What a question about the members of a filter says of the others. Those that it can't tell from this one
- * let all pass meanwhile, so that the answer names the members of this one alone.
+ * Returns the choices in the other filters, for a request about the members of this one. If the request can't
+ * distinguish another filter from this one, that filter is sent without members. Otherwise, the answer would
+ * contain its members, too.
  */
 export function fieldsOfOthers(
   dashboard: Dashboard,
@@ -110,7 +112,10 @@ export function fieldsOfOthers(
   return { widgets: encodeURIComponent(JSON.stringify(steps.toList())) };
 }
 
-/** The filters of a widget. Of a long choice, the step that has set it knows more than the answer to it. */
+/**
+ * Returns the filters of a widget. The server lists only some members of a long choice. The others are taken
+ * from the step that has set the filter.
+ */
 export function filtersOf(
   { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
   { id, filters: items = [] }: Widget,
@@ -119,14 +124,17 @@ export function filtersOf(
   const told = readSteps(parameters.getWidgetParameter(id, "downLevels") ?? [], features);
   for (const [key, filter] of listKeyed(filters, features)) {
     const chosen = told.get(key);
-    // The answer may not know the step yet. Not all servers count.
+    // The answer may be older than the step, so compare the number of members. Some servers don't send it.
     const { memberCount = chosen?.members.length } = filter;
     if (chosen && chosen.members.length === memberCount) keep(filter, chosen);
   }
   return filters;
 }
 
-/** What the steps of a widget say of its filters, as far as its path has not changed that since. */
+/**
+ * Returns the choices that the widget's steps have set in its filters. Leaves out those that a later step has
+ * changed.
+ */
 function readSteps(steps: readonly DownLevel[], features: Features) {
   const position = steps.findLastIndex(({ widgetFilters }) => widgetFilters !== undefined);
   const told = new Map(Object.entries(readListed(steps[position]?.widgetFilters)));
@@ -137,8 +145,9 @@ function readSteps(steps: readonly DownLevel[], features: Features) {
 }
 
 /**
- * An answer lists filters again. What was whole before stays so, unless somebody else than the user of
- * the panel may have changed it: a step of a widget can choose fewer members.
+ * Completes the choices in an answer if they were complete before and have not changed since. With
+ * `isJustTold`, the answer belongs to the request that has set them. Otherwise, compare the descriptions,
+ * because a step of a widget can choose fewer members.
  */
 export function keepWhole(
   filters: readonly Filter[],
@@ -152,7 +161,7 @@ export function keepWhole(
   }
 }
 
-/** The same for a dashboard that opens with selections which were written before. */
+/** Completes the choices in the filters of a dashboard that was opened with stored choices. */
 export function keepWritten(
   filters: readonly Filter[],
   selections: RequestFields,
@@ -161,12 +170,15 @@ export function keepWritten(
   const written = readSelections(selections);
   for (const [key, filter] of listKeyed(filters, features)) {
     const chosen = written[key];
-    // As many as are listed may be just those that were listed before.
+    // If both have the same length, the stored choice may be as incomplete as the listed one.
     if (chosen && chosen.members.length > filter.chosen.length) keep(filter, chosen);
   }
 }
 
-/** What the server has named just now may have been called otherwise before. */
+/**
+ * Completes the choice in a filter with these members. Uses the names from the latest answer, because a
+ * member may have been renamed.
+ */
 function keep(filter: Filter, { members, isExcluded }: Pick<Chosen, "members" | "isExcluded">) {
   const codes = new Set(members.map(({ value }) => value));
   const isListed = filter.chosen.length > 0 && filter.chosen.every(({ value }) => codes.has(value));

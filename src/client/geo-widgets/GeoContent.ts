@@ -7,30 +7,33 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type LegendLayer, readLegend } from "./Legend.ts";
 
-/** How places are marked on a map: by a tap, or by a line drawn around them. */
+/** How the user selects places: with a tap, or with a line around them. */
 export type MapTool = "tap" | "lasso";
 
-/** What a user has moved the map to. */
+/** The part of the map to which the user has moved. */
 interface MapView {
   readonly center: readonly [latitude: number, longitude: number];
   readonly zoom: number;
 }
 
-/** The map of a widget, apart from its view. */
+/** The state of a map widget. */
 export class GeoContent {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  /** The map leaves room for the legend beside the places. */
+  /** The map has room for the legend beside the places. */
   isWide = false;
-  /** Undefined until the user has shown the legend or put it away. */
+  /** Whether the user has shown or hidden the legend. Undefined until they do so. */
   isLegendWanted: boolean | undefined = undefined;
-  /** The map or what lies on it did not come, as without a line. */
+  /** The map or the figures on it could not be loaded, for example without a connection. */
   isBlank = false;
-  /** The map comes and goes with its view, as for a look at the figures in the grid. */
+  /**
+   * Where the user has left the map. When they return from the grid, the map is drawn again and shows the
+   * same part.
+   */
   readonly #left = new Tied<MapView>(() => this.#widget.geoData);
-  /** Undefined while a finger moves the map. */
+  /** Undefined while drags move the map. */
   tool: MapTool | undefined = undefined;
-  /** It stays marked while the user decides what to do with it. */
+  /** The selected area. It stays marked while the user decides what to do with it. */
   selection: MapSelection | undefined = undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -44,7 +47,7 @@ export class GeoContent {
   }
 
   get legend(): readonly LegendLayer[] {
-    // There is nothing to explain.
+    // An empty map needs no legend.
     if (this.layers.length === 0) return [];
     return readLegend(toObject(this.#widget.geoData?.legend));
   }
@@ -53,12 +56,12 @@ export class GeoContent {
     return this.isLegendWanted ?? this.isWide;
   }
 
-  /** What is marked leads to the server, and to other figures in the dashboard. */
+  /** Selected places can be drilled into or used as a filter. Both need the server. */
   get canSelect(): boolean {
     return !this.#host.isReadOnly && !this.#host.disabled.drilling;
   }
 
-  /** Undefined if the map is to show all places. */
+  /** Undefined if the map should show all places. */
   get leftView(): MapView | undefined {
     return this.#left.value;
   }
@@ -79,7 +82,6 @@ export class GeoContent {
     this.isLegendWanted = !this.isLegendShown;
   }
 
-  /** Takes a tool up, or lays it down again. */
   toggleTool(tool: MapTool): void {
     this.selection = undefined;
     this.tool = this.tool === tool ? undefined : tool;
@@ -91,13 +93,13 @@ export class GeoContent {
     this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);
   }
 
-  /** The user is done with what was marked. */
+  /** Call when the user has finished with the selected places. */
   endSelection(): void {
     this.selection = undefined;
     this.tool = undefined;
   }
 
-  /** What was marked lay on other layers. */
+  /** Call when the map gets other layers, to which the selected area doesn't belong. */
   clearDrawings(): void {
     this.selection = undefined;
   }

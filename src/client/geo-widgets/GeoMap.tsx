@@ -7,7 +7,7 @@ import { SelectionMap } from "./SelectionMap.ts";
 
 type Props = { content: GeoContent; label: string };
 
-/** The map itself. It brings the map engine along, so it is loaded when a widget needs it. */
+/** The map itself. It is loaded on demand, because it includes the map engine. */
 const GeoMap = observer(function GeoMap({ content, label }: Props) {
   const texts = useTexts();
   const [map, setMap] = useState<SelectionMap>();

@@ -128,14 +128,14 @@ test("the tool in hand stands out without its colour, and so does the one with t
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
   await expect.element(tap).toHaveFocus();
   const { outlineOffset, outlineWidth } = getComputedStyle(tap.element());
-  // What is around the button cuts off the rest.
+  // The outline must be inside the button. Outside, it would be cut off.
   expect(Number.parseFloat(outlineOffset) + Number.parseFloat(outlineWidth)).toBeLessThanOrEqual(0);
 });
 
 test("a mouse that was let go unseen draws nothing around places", async () => {
   const { container, map } = await draw();
   await page.getByRole("button", { name: texts.SELECT_WITH_LASSO }).click();
-  // Such a pointer can't be captured.
+  // Simulated pointers can't be captured, so the real method would throw.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const point = (type: string, x: number) => {
     const at = { clientX: x, clientY: x, isPrimary: true };
@@ -192,7 +192,7 @@ test("while a finger scrolls the page, a tool in hand still marks places", async
   const { left, top } = map.getBoundingClientRect();
   const isHit = () => map.contains(document.elementFromPoint(left + 200, top + 300));
   expect(isHit()).toBe(false);
-  // The first touch after a drag only ends that, even a drag of another test.
+  // The first touch after a drag only stops the movement, even if the drag was in another test.
   await hand.fingerOn(map).tap([200, 300]);
   await page.getByRole("button", { name: texts.SELECT_PLACE }).click();
   expect(isHit()).toBe(true);
@@ -239,7 +239,7 @@ test("on a page that scrolls, a wheel moves the page, and zooms the map with Ctr
       bubbles: true,
       cancelable: true,
     });
-    // The browser scrolls unless somebody has used it.
+    // The page scrolls unless the map has prevented it.
     return pane.dispatchEvent(event) ? "page" : "map";
   };
   expect([roll(false), roll(true)]).toEqual(["page", "map"]);

@@ -8,7 +8,7 @@ import { GeoContent } from "./GeoContent.ts";
 import { LegendView } from "./LegendView.tsx";
 import "./geo-widget.css";
 
-/** Figures on a map, and over it what their colours and sizes mean. */
+/** Shows figures on a map, with a legend. */
 export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
   return (
     <div className="geo-widget" data-item-id="geoWidget">
@@ -21,7 +21,7 @@ export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetCon
 
 const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, GeoContent);
-  // One that could not be fetched is asked for again with the next data.
+  // If the code of the map could not be loaded, it is requested again when new data arrives.
   const [GeoMap] = useState(() => lazy(() => inTime(import("./GeoMap.tsx"))));
   const { isBlank, isLegendShown, legend } = content;
   return (

@@ -1,11 +1,13 @@
 import L from "leaflet";
 
-/** A finger that has hardly moved has drawn nothing around anything. */
+/**
+ * The smallest width or height of a selected area. Anything smaller was not meant as a line around places.
+ */
 const LEAST_PX = 12;
-/** Corners nearer to each other than this only make the line longer to send. */
+/** The smallest distance between two corners. More corners would only make the request longer. */
 const STEP_PX = 3;
 
-/** Follows the finger that draws a line around places. Meanwhile the map stands still. */
+/** Lets the user select places by drawing a line around them. While it is armed, drags don't move the map. */
 export class Lasso {
   readonly #map: L.Map;
   readonly #line = L.polyline([], { interactive: false, pane: "tooltipPane" });
@@ -21,7 +23,8 @@ export class Lasso {
     element.addEventListener("pointerdown", this.#begin);
     element.addEventListener("pointermove", this.#follow);
     element.addEventListener("pointerup", this.#end);
-    // After each release, too. A mouse may be let go where nobody hears of it.
+    // `lostpointercapture` also fires after each `pointerup`. If a mouse button is released outside the
+    // window, it is the only event.
     element.addEventListener("lostpointercapture", this.#drop);
   }
 
@@ -38,7 +41,7 @@ export class Lasso {
 
   readonly #begin = (event: PointerEvent): void => {
     const isOnMap = event.target instanceof Element && !event.target.closest(".leaflet-control");
-    // A second finger ends what the first one draws.
+    // A second finger cancels the line that the first one draws.
     if (!event.isPrimary) this.#drop();
     if (!this.#isArmed || !event.isPrimary || event.button !== 0 || !isOnMap) return;
     this.#map.getContainer().setPointerCapture(event.pointerId);

@@ -9,7 +9,7 @@ import {
   readText,
 } from "../../shared/core/readers.ts";
 
-/** One entry of a key: what a colour or a size stands for. */
+/** An entry of the legend, which explains one colour or size. */
 export interface LegendBucket {
   readonly shape?: string;
   readonly color?: string;
@@ -27,7 +27,6 @@ export interface LegendKey {
   readonly buckets?: readonly LegendBucket[];
 }
 
-/** What the figures on one layer of a map look like. */
 export interface LegendLayer {
   readonly layerType?: string;
   readonly layerIndex?: number;
@@ -60,7 +59,7 @@ const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
   ),
 });
 
-/** The areas come first, then the markers upon them. A single layer needs no list. */
+/** Lists the legend of the areas, then those of the markers. Servers send a single one without a list. */
 export function readLegend({ polygonLegend, markerLegends }: JsonObject): readonly LegendLayer[] {
   return readList(readLayer)([polygonLegend, markerLegends].flat()) ?? [];
 }

@@ -5,14 +5,13 @@ import "./legend.css";
 
 type Props = { layers: readonly LegendLayer[]; label: string };
 
-/** What the colours and sizes on a map stand for. */
 export function LegendView({ layers, label }: Props) {
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be reached by keys, too.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users must be able to scroll the legend.
     <section className="geo-legend" aria-label={label} tabIndex={0}>
       {layers.map(({ keys = [], layerIndex, layerType, name, tooltip }, position) => (
         <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: layers never move.
+          // biome-ignore lint/suspicious/noArrayIndexKey: layers are never reordered.
           key={position}
           className="geo-legend-layer"
           layer-type={layerType}
@@ -20,7 +19,7 @@ export function LegendView({ layers, label }: Props) {
         >
           <h3 title={tooltip}>{name}</h3>
           {keys.map((each, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: nor do keys.
+            // biome-ignore lint/suspicious/noArrayIndexKey: keys are never reordered.
             <Key key={index} {...each} />
           ))}
         </div>
@@ -37,7 +36,7 @@ function Key({ buckets = [], editable, name, styleType, type }: LegendKey) {
       </p>
       <ul className={classNames("buckets", type)}>
         {buckets.map((bucket, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: nor do buckets.
+          // biome-ignore lint/suspicious/noArrayIndexKey: buckets are never reordered.
           <li key={index} title={bucket.tooltip}>
             <Mark {...bucket} />
             {bucket.label}
@@ -48,7 +47,7 @@ function Key({ buckets = [], editable, name, styleType, type }: LegendKey) {
   );
 }
 
-/** Each fills a square of 100 by 100. */
+/** Each shape fills a square of 100 by 100. */
 const SHAPES: Readonly<Record<string, ReactNode>> = {
   square: <rect width="100" height="100" />,
   circle: <circle cx="50" cy="50" r="50" />,

@@ -12,20 +12,20 @@ import { selectWithin } from "./selectWithin.ts";
 
 /** The side of the square that a tap selects, in pixels. */
 const CLICK_SELECT_SIZE = 5;
-/** What the legend covers, at the right. */
+/** The width that the legend covers, at the right. */
 const LEGEND_PX = 150;
-/** On a narrower map, the legend would cover what it explains. */
+/** On a narrower map, the legend would cover the places that it explains. */
 const WIDE_PX = 3 * LEGEND_PX;
 
 type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
 
-/** The map of a widget in the page, on which places can be marked. */
+/** A widget's map in the page, on which the user can select places. */
 export class SelectionMap {
   readonly #map: ServerMap;
   readonly #content: GeoContent;
   readonly #lasso: Lasso;
   readonly #buttons: Readonly<Record<MapTool | "legend", HTMLButtonElement>>;
-  /** What is marked. There is one shape at most. */
+  /** The selected area, which is at most one shape. */
   readonly #drawings: L.FeatureGroup;
 
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
@@ -63,7 +63,7 @@ export class SelectionMap {
     this.#map.engine.setView([...center], zoom, { animate: false });
   }
 
-  /** Shows what the user is doing with the map. */
+  /** Updates the buttons, the gestures and the selected area. */
   showState({ canSelect, isLegendShown, selection, tool }: MapState): void {
     const { lasso, legend, tap } = this.#buttons;
     legend.ariaPressed = String(isLegendShown);
@@ -107,7 +107,7 @@ export class SelectionMap {
     this.#content.select(selectWithin(square), { x: clientX, y: clientY, mapHeight });
   };
 
-  /** The question about what was drawn around opens at its upper left. */
+  /** The panel about the selected places opens at their upper left corner. */
   readonly #finishLasso = (corners: readonly L.LatLng[]): void => {
     const { engine } = this.#map;
     const { left, top } = engine.getContainer().getBoundingClientRect();

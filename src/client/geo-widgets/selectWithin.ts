@@ -1,12 +1,12 @@
 import type { Corner, MapSelection } from "../widgets/MapSelection.ts";
 
-/** The reference system of all maps of widgets. */
+/** The coordinate system of all map widgets. */
 const REFERENCE_SYSTEM = "EPSG:4326";
 
-/** More decimals than these tell nothing: a millionth of a degree is a step on the ground. */
+/** Coordinates are rounded to a millionth of a degree, which is about 10 cm on the ground. */
 const PRECISION = 1e6;
 
-/** The area within these corners, of which the first follows the last. */
+/** Returns the area within these corners. The last corner is connected to the first. */
 export function selectWithin(
   corners: readonly { readonly lat: number; readonly lng: number }[],
 ): MapSelection {

@@ -3,12 +3,12 @@ import type { GridData, HeaderDescriptor, SortInfo } from "../data-grid/gridData
 import type { Widget } from "../widgets/Widget.ts";
 import type { GridRequests } from "./GridRequests.ts";
 
-/** The order of the rows, which the server puts them in. */
+/** The sort order of a grid. The server sorts the rows. */
 export class ColumnSort {
   readonly #widget: Widget;
   readonly #requests: GridRequests;
   readonly #shown: () => GridData;
-  /** The order that was asked for and has not come yet. */
+  /** The requested order, until its rows have loaded. */
   requested: SortInfo | undefined = undefined;
 
   constructor(widget: Widget, requests: GridRequests, shown: () => GridData) {
@@ -22,13 +22,13 @@ export class ColumnSort {
     return this.requested ?? this.#shown().sortInfo;
   }
 
-  /** The largest values come first; a second tap turns the order around. */
+  /** Returns the direction for the next tap on a header: the largest values first, then the opposite. */
   nextDirection(namesOfColumn: readonly (string | undefined)[]): SortInfo["direction"] {
     const { field, direction } = this.sortInfo ?? {};
     return namesOfColumn.includes(field) && direction === "DESC" ? "ASC" : "DESC";
   }
 
-  /** Asks for the rows in another order. The arrow goes back if there is no answer. */
+  /** Requests the rows in another order. If the request fails, the header shows the previous order again. */
   async request(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
     const { dataIndex = "", seriesId, type = "dataIndex" } = column;
     const isOfRows = this.#shown().rowHeaders !== undefined;
@@ -39,7 +39,7 @@ export class ColumnSort {
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      // Columns are always named by their data index, whatever kind of values they hold.
+      // Columns are always identified by their `dataIndex`, whatever their `type` is.
       item3: isOfRows ? type : "dataIndex",
     };
     await this.#requests.ask({

@@ -7,7 +7,7 @@ interface RowStateAction {
   readonly paths: readonly MemberPath[];
 }
 
-/** Which rows of a widget stand open, as every request of the dashboard tells the server. */
+/** The expanded rows of a widget. Each request of the dashboard sends them to the server. */
 export class ExpandedPaths {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
@@ -27,8 +27,8 @@ export class ExpandedPaths {
   }
 
   /**
-   * What a request carries that asks for the rows below these members only. The list itself stays
-   * as it is: other requests may be sent before the answer comes.
+   * Returns the parameters of all widgets for a request that loads only the rows below these members. The
+   * stored list doesn't change, because other requests may be sent before the answer.
    */
   describeAlone(paths: readonly MemberPath[], gridPageSize?: number): string {
     const { parameters } = this.#host;
@@ -59,7 +59,7 @@ export class ExpandedPaths {
     this.#host.remember();
   }
 
-  /** Has the server remember what was done under the present grouping, if it wants to. */
+  /** With the feature `rowStateTracking`, also stores each action, separately for each group-by. */
   #record(action: RowStateAction): void {
     const { parameters, features } = this.#host;
     const { selectedFirstBy } = this.#widget.context ?? {};

@@ -31,7 +31,7 @@ function openGrid(more: Partial<DataWidget> = {}, flags = {}) {
   return { server, grid };
 }
 
-/** Lets the answers to all requests arrive. */
+/** Waits for the answers to all requests. */
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 function rowOf(grid: GridContent, name: string): GridRow {
@@ -451,7 +451,7 @@ describe("more rows below an open member", () => {
     const names = (rows: readonly GridRow[]) => rows.map(({ member_2 }) => member_2);
     expect(names(childrenOf(grid, "Garden"))).toEqual(names(childrenOf(all.grid, "Garden")));
     expect(childrenOf(grid, "Garden")[0]).toBe(first);
-    // What stood open stays so, with its own rows that are still to come.
+    // The row that was expanded before stays expanded, and keeps its own "more..." row.
     expect(rowOf(grid, String(second?.member_2)).isExpanded).toBe(true);
     const asking = grid.rows.main.filter(({ rowType }) => rowType === "expandedMore");
     expect(asking.map(({ member_3 }) => member_3)).toEqual(["more..."]);
@@ -471,7 +471,7 @@ describe("more rows below an open member", () => {
 });
 
 describe("the names of the members", () => {
-  /** The width of the names, whether they stay at the edge of a grid or scroll with it. */
+  /** Returns the width of the column with names. Its field tells whether it stays at the edge or scrolls. */
   function lock(width: number, lockColumn: "auto" | "on" | "off" = "auto") {
     const { server, grid } = openGrid();
     const member = "x".repeat(46);
@@ -489,7 +489,7 @@ describe("the names of the members", () => {
   it("stay at the edge if enough room is left for figures, or if the user wants it so", () => {
     const widths = [lock(600), lock(500), lock(600, "off")].map(({ locked }) => locked);
     expect(widths).toEqual([306, undefined, undefined]);
-    // Names that would cover the figures are cut short.
+    // Long names are shortened, so that they don't cover the figures.
     expect(lock(500, "on").locked).toBe(300);
   });
 
@@ -505,7 +505,7 @@ describe("the names of the members", () => {
     server.widget.swapGrid = { columns, records: [{ member: "Ghent", sales: "1,234" }] };
     grid.resize({ width: 360, height: 600 });
     expect(grid.layout.main.columns.map(({ width }) => width)).toEqual([180]);
-    // Usual captions stay whole also where half of the grid is less.
+    // Captions of usual length stay complete, even if they take more than half of the grid.
     grid.resize({ width: 180, height: 600 });
     expect(grid.layout.main.columns.at(-1)?.width).toBe(160);
     grid.resize({ width: 1400, height: 600 });
@@ -737,11 +737,11 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   server.host.events.on("gridrowselected", (_, row, isSelected) =>
     reported.push([row, isSelected]),
   );
-  // Its view may come and go.
+  // The view calls this each time the grid is shown, but the row must be reported only once.
   grid.selectSelectedRow();
   grid.selectSelectedRow();
   expect(reported).toEqual([[grid.focusRow, true]]);
-  // Nobody has chosen that row, so it is no part of what a long press chooses.
+  // The user has not selected the focused row, so a long press on another row doesn't include it.
   const { focusRow } = grid;
   grid.onRowItemTapHold(rowOf(grid, "Garden"));
   expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden")]);

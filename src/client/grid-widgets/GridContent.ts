@@ -34,16 +34,16 @@ import { RowExpansion } from "./RowExpansion.ts";
 import { canSpawnFrom, describeTappedRow } from "./tappedRow.ts";
 
 const MORE_ROWS = 50;
-/** To measure all texts of so many rows takes a while. */
+/** Measuring all texts of this many rows takes a while. */
 const MANY_ROWS = 1000;
-/** Of the grid's width: longer captions would push figures out of view. */
+/** The share of the grid's width that a caption may take. Longer captions would push figures out of view. */
 const MOST_FOR_CAPTION = 0.5;
-/** Captions such as "Gross Profit %" are whole in narrow grids, too. */
+/** Enough for captions such as "Gross Profit %", even in narrow grids. */
 const USUAL_CAPTION_PX = 160;
 
 /**
- * The grid of one widget: what it shows, and what a user can do with it. It lasts as long as the
- * widget: its rows stay open while something else is shown in its place.
+ * The state of a grid widget: what it shows, and what users can do with it. It exists as long as the widget,
+ * so rows stay expanded while the widget shows something else.
  */
 export class GridContent implements GridModel {
   readonly #widget: Widget;
@@ -51,16 +51,19 @@ export class GridContent implements GridModel {
   readonly #requests: GridRequests;
   readonly #expansion: RowExpansion;
   readonly #sort: ColumnSort;
-  /** How wide texts are. The view knows their fonts. */
+  /** Measures texts. The view replaces this function, because only the view knows the fonts. */
   measure: MeasureText = ({ length }) => length;
-  /** The row in focus that listeners know of. */
+  /** The focused row that was last reported to listeners. */
   readonly #reported = new Tied<GridRow>(() => this.given);
   readonly selection: RowSelection;
   readonly places: ReadPlaces;
   containerSize: Size = { width: 0, height: 0 };
-  /** Also columns out of view are measured by all rows, which nobody waits for in a large grid. */
+  /**
+   * Whether columns out of view are also measured by all their rows. At first, this is only done for small
+   * grids, so that large ones appear sooner.
+   */
   measuresAll = false;
-  /** What the server's style sheet adds to each column. */
+  /** The width that the server's style sheet adds to each column, in pixels. */
   gridWidthOffset = 0;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -130,18 +133,21 @@ export class GridContent implements GridModel {
     return this.#sort.sortInfo;
   }
 
-  /** Tells the rows that sum up the others. In a swapped grid each row is named by its header. */
+  /**
+   * Returns a function that recognises totals and other summary rows. In a swapped grid, the ids of rows come
+   * from their headers, such as "totalvisits", so only exact names count.
+   */
   get isSummary(): (row: GridRow) => boolean {
     return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
   }
 
-  /** The row of the member that the server leads to, if it does. */
+  /** The row of the member that the server has focused, for example after a search. */
   get focusRow(): GridRow | undefined {
     if (this.#focusIndex < 0 || focusesOnColumns(this.#properties)) return undefined;
     return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
   }
 
-  /** The data index of the column that the server leads to, if it does. */
+  /** In a swapped grid, the `dataIndex` of the column that the server has focused. */
   get focusColumn(): string | undefined {
     return this.#leadsToColumn ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
@@ -164,7 +170,7 @@ export class GridContent implements GridModel {
     if (!found) return;
     const { header, menu } = found;
     const direction = this.nextDirection(id, isOfRow);
-    // A menu without anything to do would only keep a tap from sorting.
+    // A menu without usable items would only prevent the tap from sorting.
     const hasMenu = menu.some((name) => name !== "sort" || direction);
     if (hasMenu && !this.#host.isReadOnly) {
       this.#host.events.fireEvent("headertap", this.#widget, { ...header, id, isOfRow }, anchor);
@@ -173,21 +179,24 @@ export class GridContent implements GridModel {
     }
   }
 
-  /** The order that this header leads to now; none if its values can't be sorted. */
+  /**
+   * Returns the sort direction that a tap on this header requests, or undefined if its values can't be
+   * sorted.
+   */
   nextDirection(id: string, isOfRow = false): SortInfo["direction"] | undefined {
-    // The server puts rows in order, and shows what is below them. What is chosen would be lost.
+    // Sorting needs the server, and would discard the selection.
     if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
     const { canSort, header } = findHeader(id, isOfRow, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirection([id, header?.dataIndex]) : undefined;
   }
 
   /**
-   * Pages grow: the server sends the rows on show and those that follow. After a failure they come
-   * with its next answer.
+   * Loads a longer page, which contains the current rows and those that follow. If the request fails, the
+   * next answer contains them.
    */
   async requestMore(): Promise<void> {
     if (this.#requests.isWaiting) return;
-    // The page may be longer than the server says, as after a search that has led far down.
+    // After a search, the page may already be longer than the server says.
     const shown = this.rows.main.filter(isOfFirstLevel).length;
     const pageSize = Math.max(this.getGridPageSize() ?? 0, shown) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
@@ -205,7 +214,7 @@ export class GridContent implements GridModel {
     return readAmount(pageSize);
   }
 
-  /** Shows the rows below these members. False if the server did not answer. */
+  /** Loads the rows below these members. Returns false after a failure. */
   requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     return this.#expansion.requestExpansion(paths);
   }
@@ -224,7 +233,10 @@ export class GridContent implements GridModel {
     else this.#openRow(row, anchor);
   }
 
-  /** A long press begins to choose several rows, for something to be done with all of them. */
+  /**
+   * A long press starts the selection of several rows, which can then be drilled into together. Returns
+   * whether this row can be selected.
+   */
   onRowItemTapHold(row: GridRow): boolean {
     const isAllowed = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
     const { disabled, features, isReadOnly } = this.#host;
@@ -242,7 +254,7 @@ export class GridContent implements GridModel {
     return isDone;
   }
 
-  /** Reports the row in focus, if there is one, when its grid is first shown. */
+  /** Call when the grid is shown. Reports the focused row, if that hasn't been done yet. */
   selectSelectedRow(): void {
     const row = this.focusRow;
     if (!row || this.#reported.value) return;
@@ -255,12 +267,12 @@ export class GridContent implements GridModel {
     return [...main, ...pinned].filter((row) => this.selection.has(row));
   }
 
-  /** Only rows below one member can be drilled into together. */
+  /** Whether all selected rows are below the same member. Otherwise, they can't be drilled into together. */
   areSelectionsInSamePath(): boolean {
     return shareParent(this.getAllSelections());
   }
 
-  /** The dimension of each level, for those who send the path of a row to the server. */
+  /** Returns the key and dimension of each level, for requests that contain the path of a row. */
   generateFirstByListRequestParameter(): readonly JsonObject[] {
     return generateFirstByListRequestParameter(this.#widget);
   }
@@ -290,19 +302,22 @@ export class GridContent implements GridModel {
     this.#host.events.fireEvent("membertap", this.#widget, tapped, anchor);
   }
 
-  /** In a swapped grid, pinned members have columns of their own, with rows that know only these. */
+  /**
+   * Returns the columns for which a row has values. In a swapped grid, pinned rows only have values for the
+   * pinned columns.
+   */
   #columnsOf(row: GridRow): readonly GridColumn[] {
     const { pinnedColumns, rows } = this.layout;
     return pinnedColumns && rows.pinned.includes(row) ? pinnedColumns.columns : this.#columns;
   }
 
-  /** Those of the members first, whether they stay at the edge or not. */
+  /** All columns, starting with the names of the members. */
   get #columns(): readonly GridColumn[] {
     const { locked, main } = this.layout;
     return [...(locked?.columns ?? []), ...main.columns];
   }
 
-  /** A scattergram's rows are points, unless it lists the members of a key. */
+  /** The rows of a scattergram are points, unless it lists the members of a key. */
   get #respondsToTaps(): boolean {
     return !this.isScattergram || this.#widget.isKeyListOn;
   }
@@ -315,7 +330,10 @@ export class GridContent implements GridModel {
     return this.#widget.properties ?? {};
   }
 
-  /** Some servers want all summary rows to be seen, whatever the widget says. */
+  /**
+   * With the feature `alwaysShowGridTotalsAndAverages`, all summary rows are visible, whatever the widget's
+   * properties say.
+   */
   get #summarySettings(): SummarySettings {
     const isForced = this.#host.features.hasFeature("alwaysShowGridTotalsAndAverages");
     return isForced ? { ...this.#properties, displayAnyGridSummaryRow: true } : this.#properties;

@@ -30,7 +30,7 @@ async function show(sample: SampleGrid, size = { width: 380, height: 400 }) {
   return grid.element();
 }
 
-/** A grid of many rows and columns whose values say where they stand. */
+/** Shows a grid whose values contain their row and column, such as "r5 c3". */
 async function showNumbers(rows: number, columns: number, more: JsonObject = {}) {
   const sample = new SampleGrid(texts, SAMPLES.regular);
   const names = Array.from({ length: columns }, (_, column) => `c${column}`);
@@ -64,7 +64,7 @@ test("header, names and pinned rows keep step with the figures", async () => {
   grid.scrollTo(120, 300);
   await nextFrame();
   expect(left("r20 c3")).toBe(left("p1 c3"));
-  // The text stands within the margins of its column.
+  // The text of a header starts after the padding, but the element of a cell includes it.
   expect(left("Column-c3") - CELL_PADDING).toBe(left("p1 c3"));
   expect(top("r20")).toBe(top("r20 c3"));
   expect([left("r20"), top("Column-c3"), top("p1 c3")]).toEqual([names, header, pinned]);
@@ -216,7 +216,7 @@ test("the headers of rows stand level with them, and groups span theirs", async 
   const rows = page.getByRole("row");
   const group = page.getByText("Sales", { exact: true }).element().parentElement;
   const headers = page.getByText("Change", { exact: true }).elements();
-  // The first one is that of the column headers.
+  // The first row contains the column headers.
   const row = (index: number) =>
     rows
       .nth(index + 1)
@@ -249,9 +249,9 @@ test("rows open and close at their arrows", async () => {
   };
   grid.scrollTo(200, 0);
   await userEvent.click(arrow());
-  // The names leave the edge, but not the view.
+  // The names no longer stay at the edge, but must still be in view.
   await expect.element(page.getByText("Plants & Pots")).toBeInViewport();
-  // The widget shows something else for a time.
+  // The grid is removed and shown again, as if the widget had shown something else for a while.
   await cleanup();
   await show(sample);
   await expect.element(page.getByText("Plants & Pots")).toBeVisible();
@@ -306,7 +306,7 @@ test("who comes back from below a member, or from the chart, goes on at the same
   const records = [{ member: "Garden", hostcode: "D-2" }];
   widget.swapGrid = { ...all, records };
   await expect.element(page.getByText("Garden")).toBeVisible();
-  // What is below the member is renewed meanwhile.
+  // An update arrives while the user is below the member.
   widget.swapGrid = { ...all, records: [...records] };
   await nextFrame();
   widget.swapGrid = { ...all };
@@ -314,7 +314,7 @@ test("who comes back from below a member, or from the chart, goes on at the same
   await cleanup();
   grid = await show(sample);
   expect([grid.scrollLeft, grid.scrollTop]).toEqual([200, 10_000]);
-  // Each order is read from its start, also one that was there before.
+  // A sorted grid starts at the top, even if the user has seen this order before.
   const sortInfo = { field: "member", direction: "ASC" };
   widget.swapGrid = { ...all, records: toList(all?.records).toReversed(), sortInfo };
   await expect.poll(() => grid.scrollTop).toBe(0);
@@ -354,7 +354,7 @@ test("members that stand side by side begin with the first, and go on where they
   await expect.poll(() => grid.scrollLeft).toBe(0);
   widget.swapGrid = { ...regions };
   await expect.poll(() => grid.scrollLeft).toBe(200);
-  // They are grouped otherwise while the chart is on show.
+  // The group-by changes while the widget shows a chart.
   await cleanup();
   widget.swapGrid = { ...stores };
   grid = await show(sample);
@@ -458,17 +458,17 @@ test("a grid begins where the server leads to, and later where its user has gone
   expect(await place(sample)).toBe(400);
   const { member } = toList<JsonObject>(sample.widget.swapGrid?.records)[400] ?? {};
   await expect.element(page.getByText(String(member), { exact: true })).toBeInViewport();
-  // A look at the chart, for which the server was asked.
+  // Answers set this after the user has switched to the chart.
   sample.widget.properties = { disableFocusHighlighting: true };
   expect(await place(sample)).toBe(400);
-  // On another day, the server leads elsewhere.
+  // Later, the server focuses another member.
   sample = open(500);
   expect(await place(sample)).toBe(500);
   for (const row of [100, 0]) {
     const grid = page.getByRole("treegrid").element();
     grid.scrollTo(0, row * ROW_HEIGHT);
     await nextFrame();
-    // After two looks at the chart, and in another opening of the dashboard.
+    // The grid is shown again twice, and then in a dashboard that was opened again.
     for (const again of [sample, sample, open(600)]) expect(await place(again)).toBe(row);
   }
 });
@@ -479,7 +479,7 @@ test("a long press chooses a row, and the tap that ends it changes nothing", asy
   const selected = () => document.querySelectorAll(".orvane-selected").length;
   await hand.hold(name);
   await nextFrame();
-  // Both the name and the figures of the row.
+  // The name and the figures are separate elements.
   expect(selected()).toBe(2);
   await userEvent.click(name);
   await expect.poll(selected).toBe(0);

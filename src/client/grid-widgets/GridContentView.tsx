@@ -6,7 +6,6 @@ import { GridView } from "../data-grid/GridView.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GridContent } from "./GridContent.ts";
 
-/** The rows of a widget's figures. */
 export const GridContentView = observer(function GridContentView({
   widget,
   host,
@@ -25,7 +24,7 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
     });
   }, [grid]);
   useEffect(() => {
-    // Until its font has come, a text is measured in the one that stands in for it.
+    // Until the font has loaded, texts are measured with a fallback font.
     const measureAnew = () => {
       grid.measure = measureCells();
     };

@@ -1,7 +1,10 @@
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../widgets/WidgetHost.ts";
 
-/** What a grid asks of the server: one thing at a time, or a second tap would ask it again. */
+/**
+ * Sends the requests of a grid, but only one at a time. Otherwise, a second tap would repeat the first
+ * request.
+ */
 export class GridRequests {
   readonly #widget: Widget;
   readonly #host: WidgetHost;

@@ -17,14 +17,17 @@ import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { ExpandedPaths } from "./ExpandedPaths.ts";
 import type { GridRequests } from "./GridRequests.ts";
 
-/** The server's grid, with the rows that were expanded and collapsed since it came. */
+/** The server's grid, together with the rows that the user has expanded and collapsed since. */
 export class RowExpansion {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;
   readonly #expanded: ExpandedPaths;
   readonly #expansion = new Tied<GridData>(() => this.given);
-  /** The rows that were closed since: offline, what is below them can't be had again. */
+  /**
+   * The members that the user has collapsed. Their rows are only hidden, because they could not be loaded
+   * again offline.
+   */
   readonly #closed = new Tied<readonly MemberPath[]>(() => this.given);
 
   constructor(widget: Widget, host: WidgetHost, requests: GridRequests) {
@@ -40,7 +43,7 @@ export class RowExpansion {
     return this.#widget.sentGrid;
   }
 
-  /** The rows on show. */
+  /** The grid with its visible rows. */
   get gridData(): GridData {
     const { known } = this;
     const closed = this.#closed.value ?? [];
@@ -48,7 +51,7 @@ export class RowExpansion {
     return this.#host.isOffline ? this.#withoutServer(shown) : shown;
   }
 
-  /** Those below closed ones among them. */
+  /** The grid with all loaded rows, including those below collapsed members. */
   get known(): GridData {
     if (this.#expansion.value) return this.#expansion.value;
     const data = readGridData(this.given ?? {});
@@ -58,30 +61,27 @@ export class RowExpansion {
     return { ...data, columns: placeColumns(columns, expansionColumns, this.#columnOrder, path) };
   }
 
-  /** Whether the rows below this one can be shown. */
+  /** Whether the rows below this one can be shown. Offline, only collapsed rows can be expanded again. */
   canExpand({ path }: GridRow): boolean {
     const decoded = decodePath(path);
     if (!decoded) return false;
     return !this.#host.isReadOnly || findPathIndex(decoded, this.#closed.value ?? []) >= 0;
   }
 
-  /**
-   * Shows the rows below these members, which the server sends without the rest of the grid. False
-   * if it did not answer.
-   */
+  /** Loads the rows below these members, without the rest of the grid. Returns false after a failure. */
   async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
     if (this.#host.isReadOnly) return this.#reopen(paths);
     const wanted = this.#expanded.describeAlone(paths);
     if (!(await this.#ask(wanted))) return false;
-    // A grid that is out of date comes whole, with the rows that stand open. Otherwise the arrow of a
-    // row that did not open is to ask again.
+    // Store only the members that were really expanded, so that a tap on the others requests them again. If
+    // the grid is outdated, store all of them: the server then sends the whole grid, with these rows.
     const comesWhole = !this.#widget.isLoaded;
     const open = listExpanded(this.gridData);
     this.#expanded.add(paths.filter((path) => comesWhole || open.has(keyOfPath(path))));
     return true;
   }
 
-  /** Shows so many more of the members below one that stands open. */
+  /** Loads `count` more rows below an expanded member. */
   async requestMore({ parentPath }: GridRow, count: number): Promise<void> {
     const parent = decodePath(parentPath);
     if (!parent) return;
@@ -105,7 +105,7 @@ export class RowExpansion {
     return isAnswered;
   }
 
-  /** Puts rows that the server sent for expanded members into the grid. */
+  /** Inserts the rows that the server has sent for expanded members. */
   expandGrid(expandedGrid: JsonObject): void {
     const expansion = readExpansion(expandedGrid);
     this.#expansion.value = expandRows(this.gridData, expansion, this.#columnOrder);
@@ -126,7 +126,10 @@ export class RowExpansion {
     return true;
   }
 
-  /** Offers nothing that only the server could show. That there are more rows can still be read. */
+  /**
+   * Removes everything that needs the server: arrows of rows that can't be expanded now, and the function of
+   * "more..." rows.
+   */
   #withoutServer(data: GridData): GridData {
     const write = (records: readonly GridRow[]) =>
       records.map((row) => {

@@ -4,7 +4,7 @@ import { collectionOf } from "../widgets/keyDimension.ts";
 import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 
-/** What the rows of each level are members of, as requests name it. */
+/** Returns the key and dimension of each level of rows, in the server's format. */
 export function generateFirstByListRequestParameter(widget: Widget): readonly JsonObject[] {
   const items = widget.viewerPath?.viewerPathItems;
   const lastItem = Array.isArray(items) ? items.at(-1) : undefined;
@@ -21,7 +21,7 @@ export function generateFirstByListRequestParameter(widget: Widget): readonly Js
   });
 }
 
-/** The steps down to a member, as the server is told to drill into it or to focus on it. */
+/** Returns the steps to a member, as requests that drill into it or focus it must contain them. */
 export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = generateFirstByListRequestParameter(widget);
   const bys = widget.drillableBys;

@@ -1,14 +1,19 @@
 import type { GridRow } from "../data-grid/gridData.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 
-/** Whether the members, or else the dates, stand side by side and not one below the other. */
+/**
+ * Whether the server focuses a column, not a row. This is the case if the members are columns or, in grids
+ * without members, the dates.
+ */
 export function focusesOnColumns({ columnsGroupedBy, rowsGroupedBy }: WidgetProperties): boolean {
   const kinds = [columnsGroupedBy, rowsGroupedBy];
   const kind = ["firstBy", "dateTime"].find((name) => kinds.includes(name));
   return kind !== undefined && columnsGroupedBy === kind;
 }
 
-/** The server counts only the rows of the first level where others can stand between them. */
+/**
+ * Returns the focused row. If rows can be expanded, the server's index only counts those of the first level.
+ */
 export function findFocusRow(
   rows: readonly GridRow[],
   index: number,

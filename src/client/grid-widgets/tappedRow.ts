@@ -9,7 +9,7 @@ import { describePath } from "./drillLevels.ts";
 
 const BARCODE = /^(\d{8}|\d{10}|\d{13})$/;
 
-/** A tapped row with all that it says. */
+/** Describes the member of a tapped row, with all its figures. */
 export function describeTappedRow(
   widget: Widget,
   row: GridRow,
@@ -27,20 +27,22 @@ export function describeTappedRow(
     ...(dimId !== undefined && { dimId }),
     row,
     ...(path && { path: describePath(path, widget) }),
-    // Its own name stands above them. Those of the members around it say whose figures these are.
+    // The member's own name is left out, because it is the title of the panel. The names of the members above
+    // it are included.
     dataFields: columns
       .filter(({ dataIndex }) => dataIndex !== nameFieldOf(row))
       .flatMap((column, index, all) => {
         const { group } = column;
         const field = describeField(row, column, canSpawn(column));
-        // What follows a group without being in it is not of its dates.
+        // A column after a group needs a heading, even an empty one. Otherwise, its value would seem to
+        // belong to the group.
         const isOther = group !== all[index - 1]?.group;
         return isOther ? [{ groupName: group?.text ?? "" }, field] : [field];
       }),
   };
 }
 
-/** The name of the row's own member, the last one of its path. */
+/** Returns the name of the row's own member, not of those above it. */
 export function getMembername(row: GridRow): string {
   return String(row[nameFieldOf(row)] ?? "");
 }
@@ -50,7 +52,7 @@ function nameFieldOf({ path }: GridRow): string {
   return level > 1 ? `member_${level}` : "member";
 }
 
-/** Exception widgets can open one of their values as a widget of its own. */
+/** Whether a value can be opened as a separate widget. Only widgets with exceptions offer this. */
 export function canSpawnFrom(widget: Widget, row: GridRow, { header }: GridColumn): boolean {
   const type = widget.type.toLowerCase();
   if (type === "dimensionexception") return row.hostcode !== undefined && !widget.isKeyListOn;

@@ -20,7 +20,7 @@ import type { WidgetViews } from "../widgets/widgetViews.ts";
 
 type Props = { app: App; cardViews: CardViews; widgetViews: WidgetViews };
 
-/** The folders of the catalogue, and the open dashboard in the same place. */
+/** Shows the folders of the catalogue, or the open dashboard. */
 export const DashboardsPage = observer(function DashboardsPage(props: Props) {
   const { app, cardViews, widgetViews } = props;
   const { catalogue, dashboards, pages } = app;
@@ -66,7 +66,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
           <DashboardPage dashboards={dashboards} cardViews={cardViews} widgetViews={widgetViews} />
           <SaveAsView app={app} />
         </Card>
-        {/* They cover a widget that fills the page of the dashboard. */}
+        {/* These pages also cover a widget that is enlarged to the whole page. */}
         <Card name="selectedDateRanges" className="page">
           {dashboard && <ComparedDates dates={dashboard.interaction.dates} frame={dashboard} />}
         </Card>

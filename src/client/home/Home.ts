@@ -7,17 +7,16 @@ import { Help } from "./help/Help.ts";
 import { Settings } from "./settings/Settings.ts";
 import { GeneralInformation } from "./start/GeneralInformation.ts";
 
-/** The first page with all that it shows, and the pages that belong to the client itself. */
+/** The home page and its contents, the favourites, the settings and the help. */
 export class Home {
   readonly #app: App;
   readonly help: Help;
   readonly settings: Settings;
   readonly information: GeneralInformation;
-  /** On the first page. */
+  /** The dashboards on the home page. */
   readonly topDashboards: TopDashboards;
-  /** On the page of the favourites. */
+  /** The dashboards on the favourites page. */
   readonly favorites: TopDashboards;
-  /** On the first page. */
   readonly search: SearchField;
 
   constructor(app: App) {
@@ -31,18 +30,21 @@ export class Home {
     observeFields(this);
   }
 
-  /** What is seen: a help topic lies over all pages. */
+  /** Like `pages.tab`, but a help topic covers all other pages. */
   get shownTab(): TabName {
     return this.help.topic === undefined ? this.#app.pages.tab : "helpPage";
   }
 
-  /** Fills the pages after a sign-in. */
+  /** Loads the contents of the pages after a sign-in. */
   async refresh(): Promise<void> {
     const { own } = this.#app.catalogue;
     await Promise.all([own.load({ isFirst: true }), this.information.load()]);
   }
 
-  /** Meanwhile, the user may have gone on with another device, and the company may have other news. */
+  /**
+   * Call when the client comes back from the background. The user may have worked on another device, and the
+   * company may have published news.
+   */
   async catchUp(): Promise<void> {
     const { catalogue, connection, filters, pages, session, viewport } = this.#app;
     filters.global.isOutdated = true;
@@ -50,12 +52,12 @@ export class Home {
     if (!session.isLoggedIn || viewport.isOfflineMode) return;
     void filters.global.load();
     void catalogue.refresh();
-    // Nobody reads them behind a dashboard.
+    // A dashboard covers the news. The home page loads them when it opens.
     if (pages.shown === "dashboardView") this.information.isOutdated = true;
     else void this.information.load();
   }
 
-  /** There is news of the user's own dashboards. */
+  /** Call when the user's own dashboards have been loaded. */
   onOwnLoaded(): void {
     this.topDashboards.begin();
     this.favorites.begin();
@@ -68,7 +70,6 @@ export class Home {
     this.loadOutdated();
   }
 
-  /** Fetches what did not come, or may be another by now. */
   loadOutdated(): void {
     const { own } = this.#app.catalogue;
     if (own.isOutdated) void own.load();

@@ -26,27 +26,26 @@ import { toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
 
-/** What is open over the dashboard. */
+/** A card, dialog or side panel that is open over the dashboard. */
 export interface InteractionCard {
-  /** The one that it is about, and without which it has no meaning. */
+  /** The widget that the card is about. When the dashboard loses this widget, the card closes. */
   readonly widget?: Widget;
   readonly panel: Panel;
 }
 
-/** The class of a card. */
 export type CardKind<Card extends InteractionCard> = abstract new (...given: never[]) => Card;
 
-/** What the user is doing with the widgets of one open dashboard. There is one card at a time. */
+/** What the user has opened or selected in a dashboard. Only one card is open at a time. */
 export class Interaction {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** The alert that led to the dashboard. */
+  /** The alert from which the user has opened the dashboard. */
   readonly alert: WidgetAlert | undefined;
-  /** The one that was opened last. It may be closed already. */
+  /** The card that was opened last. It may already be closed. */
   card: InteractionCard | undefined = undefined;
   readonly dates: MarkedDates;
   readonly knowledge: Knowledge;
-  /** Of the grid in which rows were chosen last. */
+  /** The grid in which the user has selected rows last, with the commands for these rows. */
   rows: ChosenRows | undefined = undefined;
   readonly spawning: Spawning;
   readonly ribbon: Ribbon;
@@ -61,7 +60,7 @@ export class Interaction {
     this.spawning = new Spawning(app, dashboard);
     this.ribbon = new Ribbon(app, dashboard);
     observeFields(this);
-    // Both last as long as the dashboard.
+    // These listeners need no signal, because this object exists as long as the dashboard.
     events.on("widgettap", this.openWidgetCard);
     events.on("membertap", this.openMemberCard);
     events.on("headertap", this.openHeaderCard);
@@ -72,7 +71,10 @@ export class Interaction {
     closed.addEventListener("abort", () => this.card?.panel.leave());
   }
 
-  /** What is chosen in the dashboard, and so has a toolbar in place of the dashboard's own. */
+  /**
+   * What the user has selected in the dashboard. While there is a selection, its toolbar replaces that of the
+   * dashboard.
+   */
   get choice(): Choice | undefined {
     return [this.dates, this.rows].find((choice) => choice && choice.count > 0);
   }
@@ -81,15 +83,15 @@ export class Interaction {
     return toolbarStates[this.choice?.state ?? "none"];
   }
 
-  /** What is shown in place of the widgets, under the names of the pages. */
+  /** The page that is visible: the dashboard's widgets, or one that replaces them. */
   get page(): "dashboardView" | "selectedDateRanges" | "spawnedWidgetView" {
     if (this.spawning.spawned) return "spawnedWidgetView";
     return this.dates.pageHost ? "selectedDateRanges" : "dashboardView";
   }
 
   /**
-   * What back does before it leaves the dashboard: it leads back in the card or closes it, then
-   * what the toolbar is for.
+   * What the back button does before it leaves the dashboard. It first goes back in the open card. Then it
+   * closes a page that replaces the widgets, and then it clears the selection.
    */
   get wayBack(): (() => void) | undefined {
     if (this.openCard) return this.openCard.panel.goBack;
@@ -97,7 +99,7 @@ export class Interaction {
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
   }
 
-  /** The open card, if it is one of this kind. */
+  /** Returns the open card if it has this class. */
   cardOf<Card extends InteractionCard>(Kind: CardKind<Card>): Card | undefined {
     return this.openCard instanceof Kind ? this.openCard : undefined;
   }
@@ -115,7 +117,7 @@ export class Interaction {
     const panel = await this.knowledge.open(tab);
     if (!panel) return;
     this.show(panel);
-    // The help lies on the server, and is about what people write on dashboards.
+    // This help is about notes on dashboards, and offline it can't be loaded.
     const isHelpful =
       this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
     if (isHelpful) void this.#app.home.help.visit("kman");
@@ -135,7 +137,8 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    // Figures from before a filter would stay on the card when the new ones have come.
+    // These figures are from before the last filter, and the card would still show them when the new ones
+    // have arrived. Leave them out.
     const isOver = this.#dashboard.isOutdated(widget);
     const told = isOver ? { ...member, dataFields: [] } : member;
     this.show(new MemberCard(this.#dashboard, widget, told, anchor, this));
@@ -146,7 +149,10 @@ export class Interaction {
     this.show(new HeaderCard(this.#dashboard, widget, header, anchor));
   }
 
-  /** Looks for members of one of the widget's filters, or of what the widget is grouped by. */
+  /**
+   * Searches for members of one of the widget's filters. By default, for those by which the widget is
+   * grouped.
+   */
   openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
     const by = widget.firstBy ?? {};
     const purpose = filter
@@ -155,32 +161,34 @@ export class Interaction {
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
-  /** What lies in the marked part of a map, and what can be done with it. */
+  /** Shows the members in the selected part of a map, and what the user can do with them. */
   async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
     const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
     if (await prompt.load()) this.show(prompt);
   }
 
-  /** Follows the grid in which rows are chosen, from the first one on. */
+  /** Call when rows of a grid were selected. */
   followChosenRows(widget: Widget): void {
     const rows = new ChosenRows(this.#dashboard, widget);
-    // A grid also reports the row that the server leads to.
+    // A grid also reports its focused row, although the user has not selected it.
     if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
   }
 
-  /** Takes the place of the card that may be open. */
+  /** Opens a card and closes the previous one. */
   show(card: InteractionCard): void {
     this.card?.panel.leave();
     this.card = card;
   }
 
-  /** The widget's figures are over, and with them what was opened to tell more of one of them. */
+  /**
+   * Call when the figures of a widget are out of date. Closes everything that shows details of these figures.
+   */
   outdate(widget: Widget): void {
     if (this.cardOf(MemberCard)?.widget === widget) this.card?.panel.leave();
     if (this.spawning.spawned?.source === widget) this.spawning.close();
   }
 
-  /** The widget is no longer part of the dashboard, and its card says nothing true any more. */
+  /** Call when a widget is no longer part of the dashboard. Closes its card. */
   forget(widget: Widget): void {
     if (this.rows?.widget === widget) this.rows = undefined;
     if (this.card?.widget === widget) this.card.panel.finish();

@@ -5,8 +5,8 @@ import { SpawnedBar } from "./spawn/SpawnedPage.tsx";
 import { ChoiceToolbar } from "./toolbar/ChoiceToolbar.tsx";
 
 /**
- * What takes the place of the dashboard's toolbar, if anything does. The button that lets a finger
- * scroll is needed there too.
+ * Returns the toolbar that replaces the dashboard's own, if any. `panButton` selects whether a drag scrolls
+ * the page, which must also be possible while something is selected.
  */
 export function interactionBar(
   { choice, dates, page, spawning }: Interaction,

@@ -4,12 +4,14 @@ import { ContentStates } from "../widgets/ContentStates.ts";
 import type { WidgetEvents, WidgetHost } from "../widgets/WidgetHost.ts";
 import { WidgetParameters } from "../widgets/WidgetParameters.ts";
 
-/** These say how the server writes its figures, and not what can be done with them. */
+/**
+ * The features that only describe the format of the server's data. All others allow the user to do something.
+ */
 const FORMS = ["rowTotalsSeparate", "alwaysShowGridTotalsAndAverages"];
 
 /**
- * Shows widgets on a page beside their dashboard, in its colours. They have a size and a legend of
- * their own there, and taps and drags on them mean nothing.
+ * Returns a host for widgets that are shown outside their dashboard. They have the same colours as there, but
+ * their own size and legend. Taps and drags have no effect.
  */
 export function lookOnly(
   host: WidgetHost,

@@ -5,16 +5,16 @@ import type { RequestFields } from "../connection/Connection.ts";
 export type ResourceKind = "photo" | "link";
 type DraftKind = ResourceKind | "comment" | "description";
 
-/** A draft as it was sent last, and how many like it there were before. */
+/** The content of a draft when it was last sent, and how many equal items the server had before. */
 interface Sent {
   readonly content: string;
   readonly count: number;
 }
 
-/** A draft as the history keeps it, where a photo has no place. */
+/** A draft in the browser's history, which can't store photos. */
 export interface KeptDraft {
   readonly kind: DraftKind;
-  /** The text that it changes. */
+  /** The original text that the user is editing. */
   readonly begun?: string;
   readonly text?: string;
   readonly title?: string;
@@ -22,16 +22,19 @@ export interface KeptDraft {
   readonly sent?: Sent | undefined;
 }
 
-/** What somebody is writing. It stays until it was sent or given up, whatever is closed meanwhile. */
+/**
+ * Something that the user is writing or adding. It remains until it is sent or discarded, even if its dialog
+ * closes.
+ */
 export class Draft {
   readonly #remember: () => void;
   readonly #begun: string;
   kind: DraftKind;
-  /** The one that a comment would be, were it a resource. */
+  /** The selected kind of resource, which remains while the user writes a comment instead. */
   resourceKind: ResourceKind;
   title: string;
   link: string;
-  /** The comment, or what is said of a resource. */
+  /** The comment, or the description of a dashboard or a resource. */
   text: string;
   photo: File | undefined = undefined;
   sent: Sent | undefined;
@@ -52,7 +55,7 @@ export class Draft {
     observeFields(this);
   }
 
-  /** Something would be lost with it. */
+  /** Whether the user would lose anything if the draft was discarded. */
   get isChanged(): boolean {
     const { link, photo, text, title } = this;
     return text !== this.#begun || title !== "" || link !== "" || photo !== undefined;
@@ -63,7 +66,10 @@ export class Draft {
     return { kind, begun: this.#begun, text, title, link, sent };
   }
 
-  /** Its answer may get lost, and the page with it. */
+  /**
+   * Call before sending the draft. If the answer is lost, the client can later find out whether the server
+   * has stored it, even after a reload.
+   */
   noteSent(sent: Sent): void {
     this.sent = sent;
     this.#remember();
@@ -93,7 +99,7 @@ export class Draft {
     this.kind = kind;
   }
 
-  /** As the server wants it. */
+  /** The content of the draft as request fields. */
   get fields(): RequestFields {
     const { kind, link, photo, text, title } = this;
     if (kind === "description") return { dashboardDescription: text };

@@ -9,12 +9,12 @@ import "./item-row.css";
 type Props = {
   item: Item;
   dateFormat: string;
-  /** Resources tell who wrote them and when, as comments always do. */
+  /** Shows the author and the date of a resource, too. Comments always have them. */
   isSigned?: boolean;
   onOpen: (address: string) => void;
 };
 
-/** A resource or a comment. */
+/** Shows a resource or a comment. */
 export const ItemRow = observer(function ItemRow(props: Props) {
   const { item, dateFormat, isSigned = false, onOpen } = props;
   const { author, createdOn } = item;

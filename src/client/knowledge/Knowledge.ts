@@ -8,20 +8,20 @@ import { DashboardInformation } from "./dashboard/DashboardInformation.ts";
 import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
 import { MemberInformation, type Reference, referTo } from "./member/MemberInformation.ts";
 
-/** What somebody has begun to write, and not sent, as the history keeps it. */
+/** The unsent drafts about a dashboard and its members, as the browser's history stores them. */
 export interface KeptNotes {
   readonly dashboard: readonly KeptDraft[];
   readonly members: readonly { readonly about: Reference; readonly draft: KeptDraft }[];
 }
 
-/** What people know about an open dashboard, and about the member of it that was tapped last. */
+/** What users have written about an open dashboard, and about the member that was tapped last. */
 export class Knowledge {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly information: DashboardInformation;
-  /** All that were tapped: what was written about one of them waits there until it was sent. */
+  /** All members that the user has tapped. Their drafts remain until they are sent. */
   #members: readonly MemberInformation[] = [];
-  /** The one that was tapped last. */
+  /** The member that was tapped last. */
   member: MemberInformation | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
@@ -31,7 +31,7 @@ export class Knowledge {
     observeFields(this);
   }
 
-  /** Undefined where nothing would be lost. */
+  /** The unsent drafts, or undefined if there are none. */
   get unfinished(): KeptNotes | undefined {
     const dashboard = this.information.unfinished.map(({ kept }) => kept);
     const members = this.#members
@@ -40,7 +40,7 @@ export class Knowledge {
     return dashboard.length + members.length > 0 ? { dashboard, members } : undefined;
   }
 
-  /** Goes on with what was left unfinished. */
+  /** Restores unsent drafts. */
   takeUp({ dashboard, members }: KeptNotes): void {
     this.information.takeUp(dashboard);
     this.#members = members.map(
@@ -53,7 +53,7 @@ export class Knowledge {
     for (const member of this.#members) member.dropDraft();
   }
 
-  /** Those that the user may see. */
+  /** The tabs that the user may see. */
   get tabs(): readonly KnowledgeTab[] {
     const { features, isNew, isOffline } = this.#dashboard;
     const hasDashboard = features.hasRight("viewDashboardInfoPanel") && !isNew;
@@ -64,13 +64,13 @@ export class Knowledge {
     ];
   }
 
-  /** Without a key, a figure is about nobody in particular. */
+  /** Whether the user has tapped a member, not a total or another figure without a key. */
   isAboutMember(widget: Widget, member: MemberReference): boolean {
     const { hostCode, keyId } = referTo(widget, member);
     return hostCode !== undefined && keyId !== undefined;
   }
 
-  /** Asks for what is known of a member, so that it is there when the panel opens. */
+  /** Loads what users have written about a member, so that it is there when the panel opens. */
   selectMember(widget: Widget, member: MemberReference): void {
     if (!this.isAboutMember(widget, member) || !this.tabs.includes("memberInfoTab")) return;
     this.member = this.#informationOn(widget, member);
@@ -81,7 +81,10 @@ export class Knowledge {
     this.member = undefined;
   }
 
-  /** The panel, at the given tab if the user may see it; undefined if there is nothing to show. */
+  /**
+   * Returns the panel with this tab or, if the user may not see it, with the first one. Returns undefined if
+   * there is nothing to show, or after a failure.
+   */
   async open(wanted?: KnowledgeTab): Promise<KnowledgePanel | undefined> {
     const { tabs } = this;
     const tab = tabs.find((each) => each === wanted) ?? tabs[0];

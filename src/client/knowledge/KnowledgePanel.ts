@@ -8,7 +8,10 @@ import { MemberTab } from "./member/MemberTab.ts";
 
 export type KnowledgeTab = "dashboardInfoTab" | "memberInfoTab";
 
-/** The side panel with what people know, from its opening to its end. */
+/**
+ * The side panel with what users have written about a dashboard and its members. A new one is created each
+ * time it opens.
+ */
 export class KnowledgePanel implements PanelPage {
   readonly #app: App;
   readonly name = "knowledgebar";
@@ -16,9 +19,9 @@ export class KnowledgePanel implements PanelPage {
   readonly knowledge: Knowledge;
   readonly memberTab: MemberTab;
   tab: KnowledgeTab;
-  /** Over the panel. The one that was opened last may be closed already. */
+  /** The dialog that was last opened above the panel. It may already be closed. */
   popup: EditPopup | undefined = undefined;
-  /** The user is to say which kind of resource to add. */
+  /** The user is choosing which kind of resource to add. */
   isChoosing = false;
 
   constructor(app: App, knowledge: Knowledge, tab: KnowledgeTab) {
@@ -39,7 +42,7 @@ export class KnowledgePanel implements PanelPage {
     return this.tab === "memberInfoTab" ? this.memberTab.wayBack : undefined;
   }
 
-  /** Begins with the text as the server has it by now: it may have been written anew on another device. */
+  /** First loads the current text, which may have been changed on another device. */
   async editDescription(): Promise<void> {
     const isKnown = await this.knowledge.information.load();
     if (isKnown && this.panel.isOpen) this.edit("description");
@@ -59,7 +62,7 @@ export class KnowledgePanel implements PanelPage {
     this.isChoosing = false;
   }
 
-  /** Call it within a tap: the device lets nobody else look at the user's photos. */
+  /** Call this directly in the handler of a tap. Otherwise, browsers don't let the user choose a photo. */
   async addPhoto(): Promise<void> {
     this.isChoosing = false;
     const photo = await this.#app.device.pickPhoto();

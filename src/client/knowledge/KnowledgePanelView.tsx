@@ -40,7 +40,7 @@ const Content = observer(function Content({ knowledgePanel }: Props) {
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the button below does the same. */}
-      {/* biome-ignore lint/a11y/useKeyWithClickEvents: it also takes keys. */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button also works with the keyboard. */}
       <div onClick={panel.close}>
         <SimpleHeader title={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER} />
       </div>

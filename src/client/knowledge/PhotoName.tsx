@@ -1,7 +1,6 @@
 import { Icon } from "../../shared/ui/Icon.tsx";
 import "./photo-name.css";
 
-/** Which photo is going to be sent. */
 export function PhotoName({ photo }: { photo: File | undefined }) {
   if (!photo) return null;
   return (

@@ -12,7 +12,6 @@ const ICONS: ReadonlyMap<string, string> = new Map([
   ["link", "link.svg"],
 ]);
 
-/** The icon of a resource, by what the server says that it is. */
 export function iconOf(fileType: string): string {
   return ICONS.get(fileType) ?? "file.svg";
 }

@@ -11,7 +11,7 @@ import { addressBelow } from "../connection/addresses.ts";
 
 interface Authored {
   readonly author: string;
-  /** Every device writes it as world time, which is what the server's clock showed. */
+  /** Shown in UTC on all devices, as on the server's clock. */
   readonly createdOn: Date | undefined;
 }
 
@@ -20,7 +20,7 @@ export interface Resource extends Authored {
   readonly title: string;
   readonly description: string;
   readonly fileType: string;
-  /** Empty for what can't be opened without harm. */
+  /** Empty if the link could be harmful. */
   readonly address: string;
 }
 
@@ -57,7 +57,7 @@ const readSent = readObject<Sent>({
   createdOn: readText,
 });
 
-/** Files lie below the server's address. */
+/** Reads a resource. The addresses of files are relative to that of the server. */
 export function readResource(baseUrl: string): Reader<Resource> {
   return (given) => {
     const sent = readSent(given);
@@ -74,7 +74,7 @@ export function readResource(baseUrl: string): Reader<Resource> {
   };
 }
 
-/** Files lie in folders whose names mean nothing to people. */
+/** Returns only the name of the file. Its folders have names that mean nothing to users. */
 function fileNameIn(address: string): string {
   const name = address.split("/").at(-1) ?? "";
   return decodeUri(name) ?? name;
@@ -92,7 +92,7 @@ export function readItems(given: Readonly<Record<keyof Items, unknown>>, baseUrl
   };
 }
 
-/** The newest comes first; what has no date is the oldest. */
+/** Returns the items from the newest to the oldest. Those without a date are last. */
 export function sortItems({ resources, comments }: Items): readonly Item[] {
   const timeOf = ({ createdOn }: Item) => createdOn?.getTime() ?? 0;
   return [...resources, ...comments].sort((one, other) => timeOf(other) - timeOf(one));
@@ -102,13 +102,15 @@ function readAuthored({ createdBy = "", createdOn = "" }: Sent): Authored {
   return { author: createdBy, createdOn: readServerTime(createdOn) };
 }
 
-/** It is world time, also where the text doesn't say so. */
+/** Reads a time in UTC, even if the text has no "Z" at its end. */
 function readServerTime(text: string): Date | undefined {
   const time = new Date(text.endsWith("Z") ? text : `${text}Z`);
   return Number.isNaN(time.getTime()) ? undefined : time;
 }
 
-/** People write web addresses without a scheme; a number after the colon is a port. */
+/**
+ * Adds the scheme that users leave out. In "example.com:8080", the colon belongs to a port, not to a scheme.
+ */
 function completeLink(link: string): string {
   const address = bareAddress(link);
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;

@@ -5,12 +5,14 @@ import { shrinkPhoto } from "../device/shrinkPhoto.ts";
 import type { Draft } from "./Draft.ts";
 import { type Items, readItems } from "./items.ts";
 
-/** Hosts that stand before a server take in less than a phone's photo, unless told otherwise. */
+/**
+ * Proxies return this status for large files. Their usual limit is lower than the size of a phone's photo.
+ */
 const TOO_LARGE = 413;
 
 /**
- * Sends what was written about a dashboard or a member, which the fields name. Gives what the server
- * says of it; undefined after a failure, of which the user then knows.
+ * Sends a draft about the dashboard or member that `about` identifies. Returns the server's answer, or
+ * undefined after a failure, about which the user has been told.
  */
 export async function sendDraft(
   app: App,
@@ -25,19 +27,20 @@ export async function sendDraft(
   }
   const file = photo && (await mask.until(shrinkPhoto(photo), texts.UPLOADING_PROGRESS));
   const fields = { resource: "kman", infoType: "update", ...about, ...draft.fields };
-  // With a file goes only what describes it: the server takes it in without the open dashboard.
+  // Requests with a file don't contain the fields about the open dashboard, because the server doesn't need
+  // them.
   const answer = file
     ? await connection.requestData(fields, { file, mask: texts.UPLOADING_PROGRESS })
     : await dashboards.ask(fields, { isStatusEnough: draft.kind === "description" });
   return readOrTell(app, answer);
 }
 
-/** What the server says. Undefined after a failure, of which the user then knows. */
+/** Returns the content of an answer. After a failure, tells the user and returns undefined. */
 export function readOrTell(
   { messages, texts }: App,
   answer: Answer<unknown>,
 ): JsonObject | undefined {
-  // Who has given it up knows, and somebody else tells of a lost session.
+  // The user has cancelled the request, or is told elsewhere that the session is lost.
   if (!answer.ok && answer.message === "") return undefined;
   const refusal = findRefusal(answer);
   if (refusal === undefined) return unwrap(answer.data);
@@ -48,9 +51,9 @@ export function readOrTell(
 }
 
 /**
- * Adds a comment or a resource to the known ones, and gives them all; undefined after a failure, of which the
- * user then knows. Whoever saves the same once more got no answer to it, but the server may have it: `look` gives
- * what is there by now.
+ * Adds a comment or a resource, and returns all items. Returns undefined after a failure, about which the
+ * user has been told. If the user saves the same draft again, the answer was lost, but the server may have
+ * stored the draft. `look` then loads the current items to find out.
  */
 export async function addDraft(
   app: App,
@@ -59,7 +62,7 @@ export async function addDraft(
   known: Items,
   look: () => Promise<Items | undefined>,
 ): Promise<Items | undefined> {
-  // Phones may give all photos the same name.
+  // Phones may give all photos the same name, so their size is compared, too.
   const content = JSON.stringify([about, draft.fields, draft.photo?.size]);
   const before = draft.sent?.content === content ? draft.sent : undefined;
   const items = before ? await look() : known;
@@ -73,14 +76,17 @@ export async function addDraft(
 
 function countLike({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
-  // One without a title is called by its address. With a file, browsers send other line ends.
+  // A resource without a title gets its address as the title. In requests with a file, browsers send other
+  // line breaks.
   return resources.filter(
     (each) =>
       each.description.replaceAll("\r\n", "\n") === text && (title === "" || each.title === title),
   ).length;
 }
 
-/** Puts what was sent at the end of its list. What the server does not repeat is as it was sent just now. */
+/**
+ * Adds the new item to the end of its list. For fields that are missing in the answer, uses what was sent.
+ */
 function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
   const told = { createdOn: new Date().toISOString(), ...withoutNulls(answer) };
@@ -96,14 +102,14 @@ function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string
   };
 }
 
-/** What the server has to say against it, which may be nothing. Undefined if all went well. */
+/** Returns the server's error message, which may be empty. Returns undefined if the request has succeeded. */
 export function findRefusal(answer: Answer<unknown>): string | undefined {
   const { errorMessage } = unwrap(answer.data);
   if (typeof errorMessage === "string" && errorMessage !== "") return errorMessage;
   return answer.ok ? undefined : "";
 }
 
-/** What was added to a member comes as the `response` of the answer. */
+/** The answer about an addition to a member is in its field `response`. */
 function unwrap(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;

@@ -12,25 +12,24 @@ import "./cell.css";
 type Props = {
   layout: Layout;
   host: LayoutHost;
-  /** It has the page to itself. */
+  /** The cell fills the whole page. */
   isFilling: boolean;
-  /** The widget in front. Without one the cell only keeps its space. */
+  /** The visible widget. Without one, the cell is an empty space. */
   widget: Widget | undefined;
-  /** Counts the cells: fixed ones from 1, others from 0. */
+  /** The number of the cell. It starts at 1 in fixed layouts, and at 0 in free grids. */
   number: number;
   hasHeader: boolean;
   itemId: string;
   className?: string | undefined;
   style?: CSSProperties;
-  /** The content of the cell. */
   children: ReactNode;
-  /** Stands in the bar below the content. */
+  /** Shown in the bar below the content. */
   bar?: ReactNode;
 };
 
 /**
- * The box around a place of the layout. It stays where it is in the page even when it fills all of
- * it, so that charts, scroll positions and inline pages stay as they are.
+ * The box around a place in the layout. Its element never moves in the page, not even to fill it. Otherwise,
+ * charts would be drawn again, and scroll positions and embedded pages would be lost.
  */
 export const Cell = observer(function Cell(props: Props) {
   const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
@@ -57,7 +56,7 @@ export const Cell = observer(function Cell(props: Props) {
     >
       {widget && (
         <div className="cell-parts">
-          {/* Whatever fills the page needs a way back. */}
+          {/* A widget that fills the page needs the button that leads back to the others. */}
           {(hasHeader || (isFilling && layout.canMaximize)) && (
             <WidgetHeader widget={widget} layout={layout} host={host} number={number} />
           )}
@@ -74,7 +73,7 @@ export const Cell = observer(function Cell(props: Props) {
   );
 });
 
-/** Who has turned to another widget in the list of all goes on from its title. */
+/** When the user chooses another widget in the list of all widgets, moves the focus to its title. */
 function useTitleInTurn(
   widget: Widget | undefined,
   isFilling: boolean,
@@ -86,7 +85,8 @@ function useTitleInTurn(
     const hasTurned = shown !== undefined && last.current !== shown;
     last.current = shown;
     const { activeElement } = document;
-    // The list has given the focus back to its button or, if that is covered now, to the page around.
+    // The closed list has returned the focus to its button or, if that is hidden now, to the surrounding
+    // page.
     const isFromList =
       activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
     const title = cell.current?.querySelector<HTMLElement>("h2.widget-title");

@@ -1,9 +1,9 @@
 import type { UIEvent } from "react";
 
-/** Then the page has come to rest. */
+/** After a pause of this length, the page has stopped scrolling. */
 const REST_MS = 100;
 
-/** How high on the screen the line lies that is being read, whatever its size. */
+/** Returns the height on the screen at which the user is probably reading, in pages of any size. */
 function eyesOn(page: Element): number {
   const { top, height } = page.getBoundingClientRect();
   return top + height / 3;
@@ -12,27 +12,32 @@ function eyesOn(page: Element): number {
 interface Seen {
   readonly page: Element;
   readonly part: Element;
-  /** How much of the part lies above that line. */
+  /** The share of the part that is above the line that the user is reading. */
   readonly share: number;
-  /** Its user has scrolled an end of it out of view, although there is room for the whole. */
+  /** The user has scrolled an end of the part out of view, although there is room for the whole part. */
   readonly isCut: boolean;
 }
 
-/** Another size of a page moves all its parts. The one that was looked at stays in view. */
+/**
+ * When the size of a page changes, all its parts move. Keeps the one that the user was looking at in view.
+ */
 export class HeldPlace {
   readonly #parts: string;
-  /** None at the top, where a page begins in any size. */
+  /** Undefined at the top of the page, which stays in view anyway. */
   #seen: Seen | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Where the page was put for that. Until its user goes on from there, turning back undoes it. */
+  /**
+   * The scroll position that `restore` has set. Until the user scrolls, turning the device back restores the
+   * original position.
+   */
   #putAt: number | undefined;
 
-  /** The selector finds the parts of the page. */
+  /** `parts` is a selector for the parts of the page. */
   constructor(parts: string) {
     this.#parts = parts;
   }
 
-  /** The page has been scrolled, by its user or because it has got another size. */
+  /** Call when the page was scrolled, by the user or because of another size. */
   readonly remember = ({ currentTarget: page }: UIEvent): void => {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#look(page), REST_MS);
@@ -49,7 +54,7 @@ export class HeldPlace {
     const below = [...page.querySelectorAll(this.#parts)]
       .map((part) => ({ part, box: part.getBoundingClientRect() }))
       .filter(({ box }) => box.bottom > eyes);
-    // Who has gone to the end reads what stands there.
+    // At the end of the page, the user is probably reading the last part.
     if (page.scrollTop + page.clientHeight >= page.scrollHeight - 1) {
       const end = Math.max(...below.map(({ box }) => box.bottom));
       const last = below.find(({ box }) => box.bottom === end);
@@ -64,13 +69,13 @@ export class HeldPlace {
     return { page, part, share: (eyes - top) / box.height, isCut };
   }
 
-  /** The parts have moved. */
+  /** Call when the parts have moved. Scrolls the one that the user was looking at back into view. */
   readonly restore = (): void => {
     clearTimeout(this.#timer);
     if (!this.#seen) return;
     const { page, part, share, isCut } = this.#seen;
     const { top, height } = part.getBoundingClientRect();
-    // It has no place in this size, or has left it to fill the page.
+    // The part is hidden in this size, or fills the page.
     if (height === 0 || !part.matches(this.#parts)) return;
     page.scrollTop += top + share * height - eyesOn(page);
     if (!isCut) part.scrollIntoView({ block: "nearest" });

@@ -3,23 +3,23 @@ import { classNames } from "../../shared/ui/classNames.ts";
 import { readSwipe } from "./swipe.ts";
 
 type Props = {
-  /** Of all that can be turned to. */
+  /** The titles of all widgets or tabs in the carousel. */
   titles: readonly string[];
   position: number;
   label: string;
-  /** What follows the finger. */
+  /** The element that follows the finger. */
   track: RefObject<HTMLDivElement | null>;
   onTurn: (position: number) => void;
 };
 
-/** Less than this is a tap, however much the finger trembles. */
+/** Any shorter movement is a tap. */
 const TAP_PX = 16;
-/** More of them are no longer counted at a glance. */
+/** With more items than this, a number replaces the dots. */
 const MOST_DOTS = 12;
-/** How much of a drag beyond the first or last part is followed. */
+/** The share of a drag that the content follows beyond the first or the last item. */
 const RESISTANCE = 0.25;
 
-/** Shows which part of a carousel is in front, and turns to others by a swipe, a tap or a key. */
+/** Shows which item of a carousel is visible. A swipe, a tap or an arrow key changes it. */
 export function IndicatorBar(props: Props) {
   const { titles, position, label, track, onTurn } = props;
   const start = useRef<{ x: number; time: number }>(undefined);
@@ -39,18 +39,18 @@ export function IndicatorBar(props: Props) {
     const durationMs = event.timeStamp - start.current.time;
     start.current = undefined;
     follow(undefined);
-    // The browser has taken the finger away, or a mouse was let go where nobody heard of it.
+    // The browser uses the drag for something else, or the mouse button was released outside the window.
     if (event.type !== "pointerup") return;
     const bar = event.currentTarget;
     const widthPx = bar.clientWidth;
     const isTap = Math.abs(distancePx) < TAP_PX;
-    // A tap on a dot turns towards it.
+    // A tap moves one item towards the tapped dot.
     const from = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
     const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
     onTurn(position + (isTap ? tapped : readSwipe({ distancePx, durationMs, widthPx })));
   };
   const press = ({ key, altKey, metaKey }: KeyboardEvent) => {
-    // With these, arrows lead to the browser's pages before and after.
+    // With these keys, arrows go back and forward in the browser.
     if (altKey || metaKey) return;
     if (key === "ArrowLeft") onTurn(position - 1);
     if (key === "ArrowRight") onTurn(position + 1);
@@ -74,7 +74,7 @@ export function IndicatorBar(props: Props) {
       }}
       onPointerMove={move}
       onPointerUp={end}
-      // Of a finger that scrolls the page from here, Safari tells this alone.
+      // If the drag scrolls the page, Safari fires only this event.
       onPointerCancel={end}
       onLostPointerCapture={end}
     >
@@ -82,7 +82,7 @@ export function IndicatorBar(props: Props) {
         ? `${position + 1} / ${titles.length}`
         : titles.map((_, index) => (
             <span
-              // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place.
+              // biome-ignore lint/suspicious/noArrayIndexKey: dots are identified by their position.
               key={index}
               className={classNames("carousel-dot", index === position && "carousel-dot-active")}
             />

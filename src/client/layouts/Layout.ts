@@ -4,45 +4,44 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { PanMode } from "./PanMode.ts";
 
 export type LayoutEvents = {
-  /** Other widgets came into view. */
+  /** Other widgets have become visible. */
   changed: [];
-  /** The widget that filled the page went back among the others. */
+  /** The widget that filled the page is back in its place. */
   restored: [widget: Widget];
-  /** The width of the page has come to call for another grid. */
+  /** The width of the page has changed so much that another grid applies. */
   breakpointchange: [breakpoint: BreakpointConfig];
   /** The page has become longer than the screen. */
   overflow: [];
 };
 
-/** What the server and the history remember of a widget's place. */
+/** The state of a widget in its layout, which the server and the browser's history store. */
 export interface PlaceState {
-  /** It is in front of the others in its slot. Without slots nothing is said of it. */
+  /** Whether this is the visible widget in its slot. Undefined in layouts without slots. */
   readonly isActive?: boolean;
   readonly isMaximized?: boolean;
-  /** Of a tab widget, the position of the tab on show. */
+  /** The index of the visible tab, for tab widgets. */
   readonly activeTab?: number;
 }
 
-/** Which widgets of the open dashboard stand where, and which of them can be seen. */
+/** The arrangement of an open dashboard's widgets. */
 export interface Layout {
   readonly events: Events<LayoutEvents>;
-  /** All widgets that have a place, each once. */
+  /** All widgets that have a place, without duplicates. */
   readonly widgets: readonly Widget[];
-  /** Those whose content can be seen, or scrolled to. */
+  /** The widgets that the user can see, or scroll to. */
   readonly visibleWidgets: readonly Widget[];
   /**
-   * What has the page to itself, from the outside in: one widget, or a tab widget and the widget in
-   * it. Empty while several share the page.
+   * The widgets that fill the page: a single one, or a tab widget and the widget in it. Empty if several
+   * widgets share the page.
    */
   readonly filling: readonly Widget[];
-  /** Widgets can fill the page, and go back from there. */
+  /** Whether widgets can be enlarged to fill the page. */
   readonly canMaximize: boolean;
-  /** Only free grids have one. */
+  /** Only free grids have this mode. */
   readonly panMode?: PanMode;
-  /** Lets a widget fill the page, wherever it stands. */
+  /** Enlarges a widget to fill the page, even if it was hidden in a tab or a slot. */
   fillPage(widget: Widget): void;
   restore(): void;
-  /** Puts a new widget in the place of an old one. */
   replace(old: Widget, widget: Widget): void;
   stateOf(widget: Widget): PlaceState;
 }

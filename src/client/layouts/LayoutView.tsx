@@ -12,10 +12,9 @@ import "./layout.css";
 
 type Props = { layout: Layout; host: LayoutHost; views: WidgetViews };
 
-/** The widgets of a dashboard, each in its place. */
 export const LayoutView = observer(function LayoutView({ layout, host, views }: Props) {
   const page = useRef<HTMLDivElement>(null);
-  // Another dashboard begins at its top, and one that its user comes back to where it was left.
+  // When the user returns to a dashboard, restores the scroll position. Other dashboards start at the top.
   useLayoutEffect(() => {
     page.current?.firstElementChild?.scrollTo(0, host.scrollTop);
   }, [host]);

@@ -9,10 +9,10 @@ import "./pan-button.css";
 type Props = { panMode: PanMode | undefined; host: LayoutHost };
 type OfferedProps = { panMode: PanMode; host: LayoutHost };
 
-/** What taps hit in scroll mode in place of the charts and maps in there. */
+/** In scroll mode, charts and maps ignore taps, so these elements around them get the taps. */
 const STILL_CHARTS = ".scroll-mode-engaged :is(.orvane-chart, .geo-widget)";
 
-/** Chooses what a finger does on a page that is longer than the screen. */
+/** Turns scroll mode on and off. It is only offered on a page that is longer than the screen. */
 export const PanButton = observer(function PanButton({ panMode, host }: Props) {
   return panMode?.isOffered ? <OfferedButton panMode={panMode} host={host} /> : null;
 });
@@ -23,7 +23,7 @@ const OfferedButton = observer(function OfferedButton({ panMode, host }: Offered
   const describe = () =>
     panMode.isOn ? texts.DASHBOARD_PAN_MODE_ENABLED : texts.DASHBOARD_PAN_MODE_DISABLED;
   const tell = () => messages.toast(describe(), undefined, button.current);
-  /** Who taps one is told why nothing comes of it. */
+  /** If the user taps a chart in scroll mode, tells them why nothing happens. */
   const explain = useEffectEvent(({ target }: MouseEvent) => {
     if (target instanceof Element && target.matches(STILL_CHARTS)) tell();
   });

@@ -1,25 +1,25 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Layout } from "./Layout.ts";
 
-/** How far a page has got on the screen. */
+/** How far a page is scrolled. */
 export interface PageScroll {
-  /** It is longer than the screen. */
+  /** The page is longer than the screen. */
   readonly isOverflowing: boolean;
-  /** It can't be moved any further. */
+  /** The page is scrolled to its end. */
   readonly isAtEnd: boolean;
 }
 
 /**
- * On a page that is longer than the screen, a finger either moves the page, wherever it lies, or
- * works on the chart, grid or tab beneath it. Widgets learn it from their host, and style sheets from
- * `--chart-pointers` and `--inner-scrolling`.
+ * Scroll mode, for a page that is longer than the screen. While it is on, drags scroll the page, even if they
+ * start on a widget. Otherwise, they work on the chart, grid or tab below the finger. Widgets get this state
+ * from their host, and style sheets from `--chart-pointers` and `--inner-scrolling`.
  */
 export class PanMode {
   readonly #layout: Layout;
   /** The page is longer than the screen. */
   isOverflowing = false;
   isAtEnd = false;
-  /** The user's last choice. It counts again when the page has become too long once more. */
+  /** The user's last choice. It is kept while the page is not longer than the screen. */
   isWanted = true;
 
   constructor(layout: Layout) {
@@ -27,7 +27,7 @@ export class PanMode {
     observeFields(this);
   }
 
-  /** There is something to choose between. */
+  /** Whether the user can turn scroll mode on or off. */
   get isOffered(): boolean {
     return this.isOverflowing && this.#layout.filling.length === 0;
   }
@@ -36,7 +36,7 @@ export class PanMode {
     return this.isOffered && this.isWanted;
   }
 
-  /** Nothing inside the page scrolls: a finger moves the page first, as far as it goes. */
+  /** Whether the contents of widgets can't scroll, because the page itself can still scroll. */
   get isHolding(): boolean {
     return this.isOn && !this.isAtEnd;
   }

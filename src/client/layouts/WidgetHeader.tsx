@@ -10,12 +10,15 @@ import "./widget-header.css";
 
 type Props = { widget: Widget; layout: Layout; host: LayoutHost; number: number };
 
-/** Names a widget. A tap on it, beside what else stands there, opens the widget's card. */
+/**
+ * Shows the title of a widget. A tap anywhere in the header opens the widget's card, unless it hits another
+ * button.
+ */
 export const WidgetHeader = observer(function WidgetHeader(props: Props) {
   const { widget, layout, host, number } = props;
   const { events, interaction, texts } = host;
   const menu = useRef<HTMLButtonElement>(null);
-  // A heading without a text would be one more stop that says nothing.
+  // Screen readers would stop at an empty heading without saying anything.
   const Title = widget.title ? "h2" : "span";
   return (
     <header className="orvane-widget-buttons" data-item-id={`btnsContainer${number}`}>
@@ -34,7 +37,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           src="ming.svg"
           label={texts.IDS_BTN_RESTORE_R}
           onPress={({ currentTarget }) => {
-            // This button goes.
+            // The restore button will disappear, so move the focus to the menu button.
             const hasFrame = currentTarget.matches(":focus-visible");
             if (menu.current) giveFocus(menu.current, { hasFrame, preventScroll: true });
             layout.restore();

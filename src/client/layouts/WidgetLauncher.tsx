@@ -6,10 +6,10 @@ import "./widget-launcher.css";
 
 type Props = { layout: Layout; label: string; onClose: () => void };
 
-/** All widgets of the layout by name. The one that is tapped fills the page. */
+/** Lists all widgets of the layout. A tap on one enlarges it to fill the page. */
 export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
   const { fillPage, visibleWidgets } = layout;
-  // What stands in a tab widget is listed by itself.
+  // The widgets in tabs are listed themselves.
   const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
   return (
     <Floating

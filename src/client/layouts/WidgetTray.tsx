@@ -4,12 +4,12 @@ import type { Layout } from "./Layout.ts";
 import { WidgetLauncher } from "./WidgetLauncher.tsx";
 import "./widget-tray.css";
 
-/** An upward movement of this length opens the list as a tap does. */
+/** An upward swipe of this length opens the list, too. */
 const SWIPE_PX = 16;
 
 type Props = { layout: Layout; label: string };
 
-/** At the bottom of the page, under the thumb: the way to the other widgets. */
+/** The button at the bottom of the page that opens the list of all widgets. */
 export const WidgetTray = observer(function WidgetTray({ layout, label }: Props) {
   const [isOpen, setOpen] = useState(false);
   const startY = useRef<number>(undefined);

@@ -1,16 +1,16 @@
 export interface Swipe {
   readonly distancePx: number;
   readonly durationMs: number;
-  /** Of the area that is swiped through. */
+  /** The width of the area in which the user swipes. */
   readonly widthPx: number;
 }
 
 const FLICK_MS = 300;
 const FLICK_PX = 24;
-/** A slow swipe turns the page when it has passed this share of the width. */
+/** A slow swipe must cover at least this share of the width. */
 const TURNING_SHARE = 0.3;
 
-/** Where a swipe leads: to the page before (-1), after (1), or nowhere. */
+/** Returns -1 if a swipe leads to the previous page, 1 if it leads to the next, or 0 if it is too short. */
 export function readSwipe({ distancePx, durationMs, widthPx }: Swipe): -1 | 0 | 1 {
   const length = Math.abs(distancePx);
   const isFlick = durationMs < FLICK_MS && length >= FLICK_PX;

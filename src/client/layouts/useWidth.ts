@@ -1,12 +1,12 @@
 import { type RefCallback, useCallback } from "react";
 
-/** Tells how much width an element has for its content, at first and whenever that changes. */
+/** Calls `onWidth` with the width that an element has for its content, at first and after each change. */
 export function useWidth(onWidth: (width: number) => void): RefCallback<HTMLElement> {
   return useCallback(
     (element) => {
       if (!element) return;
       const observer = new ResizeObserver(([entry]) => {
-        // Out of sight it has none.
+        // A hidden element has no width.
         if (entry && entry.contentRect.width > 0) onWidth(entry.contentRect.width);
       });
       observer.observe(element);

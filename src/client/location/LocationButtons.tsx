@@ -5,7 +5,7 @@ import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Locations } from "./Locations.ts";
 import "./location-buttons.css";
 
-/** Leads to the places nearby, tells which are chosen, and clears them. */
+/** Shows which places are selected. The buttons open the panel with all places, and clear the selection. */
 export const LocationButtons = observer(function LocationButtons(props: { locations: Locations }) {
   const { applied, clear, isOffered, label, open } = props.locations;
   const texts = useTexts();

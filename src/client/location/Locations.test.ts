@@ -214,7 +214,7 @@ test("whatever failed can be tried again in place", async () => {
   expect([panel.phase, panel.filters.choices]).toEqual(["failed", []]);
   await panel.retry();
   expect(names()).toContain("Antwerp");
-  // They did not come with the search that failed.
+  // The search that failed could not load the filters.
   expect(panel.filters.choices).not.toEqual([]);
   expect(searches()).toHaveLength(2);
 });
@@ -235,7 +235,7 @@ test.each([true, false])(
     await chooseDistance(100);
     server.fail("location/getLocations");
     search("ant");
-    // What is chosen is to be seen, whatever was searched.
+    // Selected places are listed even if they don't match the search.
     await expect.poll(() => server.requestsFor("location/getLocations")).toHaveLength(3);
     expect(names()).toEqual(["Ghent"]);
     search("rot");
@@ -252,7 +252,7 @@ test("a text is searched in the list where the server can't do it, without losin
   const { chooseDistance, header, panel, showTab } = await open();
   await chooseDistance(100);
   header.onEnableSearch();
-  // As a Japanese keyboard writes it.
+  // Japanese keyboards can write Latin letters like this.
   header.searchText = "ＧＨ";
   header.onEnableSearch();
   expect(names()).toEqual(["Ghent"]);
@@ -430,7 +430,7 @@ test("a place that came with a link before the sign-in is the choice of who sign
   const { client, device, server } = await startAt(ANTWERP);
   client.entrance.session.logout({ isFromUser: true });
   await client.links.openUrl("orvane://?dashboard=Sales%20Overview&locationSelectionHostCode=S-08");
-  // Such as for another language, while the sign-in page is open.
+  // The page is reloaded, for example because the user has chosen another language before signing in.
   const again = await openClient({ device, server });
   again.client.login.password = "demo";
   await again.client.login.loginButtonTapped();

@@ -7,14 +7,14 @@ import { PlacesInFilters } from "./filters/PlacesInFilters.ts";
 import { nameOf } from "./Place.ts";
 import { LocationPanel } from "./panel/LocationPanel.ts";
 
-/** The places that all dashboards are about, until the user clears them. */
+/** The places that the user has selected. They apply to all dashboards until the user clears them. */
 export class Locations {
   readonly #app: App;
-  /** The one that was opened last. It may be closed already. */
+  /** The panel that was opened last. It may already be closed. */
   panel: LocationPanel | undefined = undefined;
-  /** How far places were searched last, since the client started. */
+  /** The distance of the last search since the client started. */
   searchedDistance: LocationDistance | undefined = undefined;
-  /** They hold for a request that the server may still refuse. */
+  /** The places that the current request applies. They are only stored if the server accepts them. */
   tried: readonly StoredLocation[] | undefined = undefined;
 
   constructor(app: App) {
@@ -26,7 +26,7 @@ export class Locations {
     return this.#app.features.hasFeature("locationService");
   }
 
-  /** Whether the user can turn the service on and off here. */
+  /** Whether the user can turn the location service on and off in this client. */
   get canSwitch(): boolean {
     return this.isOffered && this.#app.device.position !== undefined;
   }
@@ -39,24 +39,26 @@ export class Locations {
     return this.isOffered ? (this.tried ?? this.#app.user.selectedLocations ?? []) : [];
   }
 
-  /** Those that a dashboard tells of. */
+  /** The places that dashboards list among their filters. */
   get onDashboards(): readonly StoredLocation[] {
     return this.#config?.geoCubeId === undefined ? [] : this.applied;
   }
 
-  /** The places in a few words; empty without any. */
+  /** The selection as a short text, such as "2 locations". Empty if there is none. */
   get label(): string {
     const [first] = this.applied;
     if (!first) return "";
     return this.applied.length === 1 ? nameOf(first) : `${this.applied.length} locations`;
   }
 
-  /** What the line of filters under a dashboard's title says of its places. */
+  /**
+   * Returns the text about the places in the line of filters below a dashboard's title, such as "Store (2)".
+   */
   summarize(places: readonly StoredLocation[]): string {
     const [first] = places;
     if (!first) return "";
     if (places.length === 1) return nameOf(first);
-    // Who works offline without a sign-in has no search behind that has told what the places are.
+    // Only a search provides `geoKeyName`. A user who works offline without signing in may not have it.
     const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
     return `${geoKeyName} (${places.length})`;
   }
@@ -71,7 +73,10 @@ export class Locations {
     return isMiles ? texts.LOCATION_DISTANCE_MILES : texts.LOCATION_DISTANCE_KILOMETRES;
   }
 
-  /** How far one can search. Where there is a map, the area that it shows comes first. */
+  /**
+   * The distances that the user can choose. If there is a map, the first one is 0, which stands for the
+   * visible area.
+   */
   get distances(): readonly LocationDistance[] {
     const { availableDistances = [] } = this.#config ?? {};
     const unit = this.distanceUnit;
@@ -82,7 +87,7 @@ export class Locations {
     ];
   }
 
-  /** Nothing where the server offers no map. */
+  /** Undefined if the server offers no map. */
   get mapLayers(): readonly MapLayerConfig[] | undefined {
     const { features, session } = this.#app;
     const layers = session.response?.serverConfig?.locationMapLayers;
@@ -93,17 +98,17 @@ export class Locations {
     return this.panel?.panel.isOpen ? this.panel : undefined;
   }
 
-  /** What back does before it leaves the page. */
+  /** What the back button does instead of leaving the page. Undefined if no panel is open. */
   get wayBack(): (() => void) | undefined {
     return this.openPanel?.panel.goBack;
   }
 
-  /** Lets the user choose places for all dashboards. */
+  /** Lets the user select places for all dashboards. */
   open(): void {
     this.choose(this.applied, this.save);
   }
 
-  /** Lets the user choose others than these. */
+  /** Opens the panel with these places selected. `onApply` gets the new selection. */
   choose(
     before: readonly StoredLocation[],
     onApply: (places: readonly StoredLocation[]) => void,
@@ -114,12 +119,12 @@ export class Locations {
     void this.panel.begin();
   }
 
-  /** From now on, every request about a dashboard names these places. */
+  /** Stores the places. From now on, each request about a dashboard contains them. */
   save(places: readonly StoredLocation[]): void {
     void this.#app.entrance.store.keep({ selectedLocations: places });
   }
 
-  /** Lets a request be about these places, and keeps them if it succeeds. */
+  /** Applies the places to this request, and stores them if it succeeds. */
   async tryOut(
     places: readonly StoredLocation[],
     request: () => Promise<boolean>,
@@ -134,7 +139,10 @@ export class Locations {
     }
   }
 
-  /** For the panel in which the filters of a dashboard are changed. */
+  /**
+   * Returns the places for the panel with a dashboard's filters, or undefined if the server doesn't support
+   * places.
+   */
   openInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
     const isOffered = dashboard.features.hasFeature("locationService");
     return isOffered ? new PlacesInFilters(this, dashboard) : undefined;
@@ -144,7 +152,7 @@ export class Locations {
     void this.#app.entrance.store.keep({ locationDistance: distance });
   }
 
-  /** False if the user wants to keep them. */
+  /** Clears the selection after asking the user. Returns false if the user wants to keep it. */
   async clear(): Promise<boolean> {
     const { messages, texts } = this.#app;
     const isSure = await messages.confirm("", texts.CLEAR_LOCATION_FILTERS_MESSAGE);
@@ -152,7 +160,7 @@ export class Locations {
     return isSure;
   }
 
-  /** Without the service, no places hold either, and they don't come back with it. */
+  /** Turning the service off also clears the selected places, so the user is asked first. */
   async turn(isOn: boolean): Promise<void> {
     if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
     void this.#app.entrance.store.keep({ enableLocationService: isOn });
@@ -163,7 +171,7 @@ export class Locations {
   }
 }
 
-/** As requests name places. */
+/** Returns the places in the format of requests. */
 export function writeLocations(places: readonly StoredLocation[]): string {
   return JSON.stringify(places.map(({ hostCode }) => encodeURIComponent(hostCode)));
 }

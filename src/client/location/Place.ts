@@ -16,20 +16,20 @@ interface PlaceField {
   readonly value?: string | number;
 }
 
-/** A member with a position, such as a store. Of one that a link named, only code and name are known. */
+/** A member with a position, such as a store. If a link has selected it, only its host code is known. */
 export interface Place extends StoredLocation {
   readonly latitude?: number;
   readonly longitude?: number;
-  /** From where the search began, in the server's unit. */
+  /** The distance from the user's position, in the server's unit. */
   readonly distance?: number;
   readonly fields?: readonly PlaceField[];
-  /** What the row says, as rich text. */
+  /** The text of the row, with markup. */
   readonly formattedResponse?: string;
   readonly highlightStyle?: string;
   readonly highlightColor?: string;
 }
 
-/** Which of the fields stand at the end of each row, and what they are about. */
+/** Which of the fields are shown at the end of each row, with their name and dates. */
 export interface PlaceFigures {
   readonly dataFieldName?: string;
   readonly dataFieldThisId?: number;
@@ -39,7 +39,7 @@ export interface PlaceFigures {
 
 interface FoundPlaces extends PlaceFigures {
   readonly members?: readonly Place[];
-  /** Only where they were asked for. */
+  /** Only sent if the request asks for them with `includeFilters`. */
   readonly filters?: readonly JsonObject[];
   /** What the places are, such as "Store". */
   readonly keyName?: string;
@@ -78,12 +78,12 @@ export const readFoundPlaces = readObject<FoundPlaces>({
   dateRange: readText,
 });
 
-/** One without a name is known by its code. */
+/** Returns the name of a place or, without one, its host code in brackets. */
 export function nameOf({ hostCode, name }: StoredLocation): string {
   return name || `[${hostCode}]`;
 }
 
-/** Whether both lists hold the same places, in whatever order. */
+/** Whether both lists contain the same places, in any order. */
 export function areSame(one: readonly StoredLocation[], other: readonly StoredLocation[]): boolean {
   const codes = new Set(other.map(({ hostCode }) => hostCode));
   return one.length === other.length && one.every(({ hostCode }) => codes.has(hostCode));

@@ -17,7 +17,7 @@ export function ContactSupportButton({ entrance }: { entrance: Entrance }) {
   );
 }
 
-/** The same as plain words, for a line of links. */
+/** The same button, which looks like a link. */
 export function ContactSupportLink({ entrance }: { entrance: Entrance }) {
   const texts = useTexts();
   return (

@@ -8,13 +8,16 @@ export interface LogEntry {
   readonly source: LogSource;
   /** In milliseconds since 1970. */
   readonly timestamp: number;
-  /** Ends with a line feed. It stays in parts, since joining a large answer to other text copies it. */
+  /** Ends with a line break. The parts are not joined, because that would copy long answers. */
   readonly entry: readonly string[];
-  /** The visit during which it was made; empty for what concerns nobody. */
+  /** The name of the visit in which the entry was created. Empty if the entry concerns no user. */
   readonly associatedUser?: string;
 }
 
-/** An entry whose text is made when it is needed: never, if it is soon pushed out by others. */
+/**
+ * An entry whose text is only created when it is needed. If newer entries displace the entry before, its text
+ * is never created.
+ */
 export type NewEntry = Omit<LogEntry, "entry"> & { readonly describe: () => readonly string[] };
 
 export interface LogLimits {
@@ -26,9 +29,9 @@ const PREFIX = "loggingStoreKey-";
 const SAVE_DELAY_MS = 500;
 
 /**
- * The log on this device. What is new waits in memory for a quiet moment; what is written is known
- * by its key only. A key tells the time, the place among entries of the same time, and the source,
- * so nothing has to be read to keep the log in order and within its limits.
+ * The log on this device. New entries stay in memory until the browser is idle. Of the stored ones, only the
+ * keys are in memory. A key contains the time, the order and the source of its entry. Therefore, the log can
+ * be sorted and shortened without reading the entries.
  */
 export class LogStore {
   readonly #store: AsyncStore;
@@ -57,7 +60,7 @@ export class LogStore {
     this.#saveSoon();
   }
 
-  /** Drops the entries of all sources but these. */
+  /** Deletes the entries of all other sources. */
   async keepOnly(sources: readonly LogSource[]): Promise<void> {
     await this.#opened;
     for (const key of this.#keys) {
@@ -66,7 +69,7 @@ export class LogStore {
     this.#saveSoon();
   }
 
-  /** All entries that can be read, oldest first. */
+  /** Returns all entries that can be read, oldest first. */
   async read(): Promise<LogEntry[]> {
     await this.#opened;
     this.#trim();
@@ -75,8 +78,8 @@ export class LogStore {
   }
 
   /**
-   * Writes what has changed. Nothing is waited for before the store has it, as the page may be about
-   * to close. What can't be written stays in memory and is tried again with the next entry.
+   * Writes all changes. They are passed to the store at once, because the page may be about to close. If that
+   * fails, they stay in memory until the next entry starts another attempt.
    */
   async save(): Promise<void> {
     this.#trim();
@@ -96,7 +99,8 @@ export class LogStore {
     try {
       for (const key of await this.#store.keys(PREFIX)) this.#keys.add(key);
     } catch {
-      // Then the log begins anew, and lives as long as the page if it can't be written either.
+      // If the old log can't be read, the log starts empty. If it can't be written either, it exists only as
+      // long as the page.
     }
   }
 
@@ -111,13 +115,14 @@ export class LogStore {
     }
   }
 
-  /** Makes room for what is new. Without that, nothing has to go. */
+  /** Deletes the oldest entries to make room for new ones. Without new ones, nothing is deleted. */
   #trim(): void {
     if (this.#unsaved.size === 0) return;
     const { days, entries } = this.#limits();
     const now = Date.now();
     const oldest = new Date(now).setDate(new Date(now).getDate() - days);
-    // What a clock wrote that was ahead would else stay for ever, and what is new would have to go.
+    // Entries from the future were written while the device's clock was wrong. If they stayed, they would
+    // displace all new ones.
     const inTime = [...this.#keys].filter((key) => timeOf(key) >= oldest && timeOf(key) <= now);
     const kept = new Set(inTime.sort().slice(Math.max(0, inTime.length - entries)));
     for (const key of this.#keys) if (!kept.has(key)) this.#drop(key);

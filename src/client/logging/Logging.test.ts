@@ -17,11 +17,11 @@ afterEach(() => {
 interface Options {
   readonly dataSet?: number;
   readonly logging?: string;
-  /** The run before, on the same device and server. */
+  /** An earlier run, whose device and server this one uses as well. */
   readonly previous?: { readonly device: FakeDevice; readonly server?: SampleServer };
 }
 
-/** One run of the client; `close` is what happens when its page goes away. */
+/** Starts the client. `close` does what happens when its page closes. */
 async function run({ dataSet = 0, logging, previous }: Options = {}) {
   const server = previous?.server ?? new SampleServer();
   server.changeDataSet(dataSet, {
@@ -51,7 +51,7 @@ async function signIn({ client }: Run, name = "demo") {
   await client.entered;
 }
 
-/** The log as support gets it. */
+/** Returns the log as support gets it. */
 async function readLog({ device, entrance }: Run): Promise<string> {
   await entrance.sendLog();
   const zip = device.savedFiles.at(-1);
@@ -70,7 +70,7 @@ test.each([
 ])("with logging $logging these are kept: $sources", async ({ logging, sources }) => {
   const written = vi.spyOn(console, "debug").mockReturnValue();
   const started = await run({ ...(logging && { logging }) });
-  // biome-ignore lint/suspicious/noConsole: as packages do, which know no other way.
+  // biome-ignore lint/suspicious/noConsole: packages write to the console directly.
   for (const level of ["log", "debug", "trace", "warn", "error"] as const) console[level]("Words");
   await signIn(started);
   expect(sourcesIn(await readLog(started))).toEqual(sources);
@@ -144,7 +144,7 @@ test("no secret of a sign-in, a new password or a shared dashboard is kept", asy
   expect(text).toContain('"action":"changePassword"');
   expect(text).toContain("&secure");
   expect(text).not.toMatch(/n3w|share-key|"password"|instanceId/);
-  // It would fill the log within two hours.
+  // The client checks its session every 30 seconds, which would fill the log within two hours.
   expect(text).not.toContain("testSession");
   expect(text).not.toContain(entrance.connection.instanceId);
 });
@@ -162,7 +162,7 @@ test("where only errors are kept, support still learns which request has failed"
 });
 
 test("figures and what was written leave the device only while their person is signed in", async () => {
-  // Node's own writes each trace as an error, too.
+  // In Node, `console.trace` also writes an error.
   vi.spyOn(console, "trace").mockReturnValue();
   const started = await run({ logging: "allowed" });
   const { client, entrance, server } = started;

@@ -12,27 +12,32 @@ import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogSt
 import { ownerOf } from "./ownerOf.ts";
 
 declare global {
-  /** Set by a host page to have everything logged, whatever the data set says. */
+  /**
+   * A page in which the client is embedded can set this. Then, everything is logged, whatever the data set
+   * allows.
+   */
   var DEBUG_MODE: boolean | undefined;
 }
 
-/** Where earlier clients kept the log among the device's texts. */
+/** The key under which older versions stored the log. */
 const OLD_LOG = "loggingStoreKey";
-/** The first page comes first. */
+/** The code that sends the log loads later than the first page. */
 const SENDER_DELAY_MS = 3000;
 const LIMITS: LogLimits = { days: 7, entries: 250 };
 const VERBOSE_LIMITS: LogLimits = { days: 30, entries: 1000 };
 
 /**
- * Keeps what the client writes to the console and what it asks of servers, for support to read. How
- * much of it is the choice of the data set: all, errors only, or nothing. Until it has said so,
- * nothing is kept.
+ * Logs the client's console output and requests, so that support can read them. The data set decides how much
+ * is logged: everything, only errors, or nothing. Until its settings have loaded, nothing is logged.
  */
 export class Logging {
   readonly #entrance: Entrance;
   readonly #log: LogStore;
   #isCapturing = false;
-  /** As the server wanted it at the last sign-in. What support has asked for outlives a logout. */
+  /**
+   * Whether the server wanted a detailed log at the last sign-in. This still applies after a logout, because
+   * support has asked for it.
+   */
   #wantsDetails = false;
 
   constructor(entrance: Entrance) {
@@ -45,7 +50,6 @@ export class Logging {
     entrance.session.events.on("renewed", this.#followServer);
   }
 
-  /** From now on everything is heard, until the signal. */
   start(signal?: AbortSignal): void {
     const { connection, device, server } = this.#entrance;
     captureConsole(this.#captureConsole, signal);
@@ -55,7 +59,7 @@ export class Logging {
     server.events.once("settingsloaded", (settings) => void this.#clean(settings));
     this.#tellFirstRun();
     this.#dropOldLog();
-    // The log is wanted most when there is no connection, so what sends it has to be here before.
+    // The log is needed most when there is no connection. Therefore, the code that sends it is loaded before.
     const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
     signal?.addEventListener("abort", () => clearTimeout(timer), { once: true });
   }
@@ -83,7 +87,10 @@ export class Logging {
     return true;
   };
 
-  /** Describes the values at once, as they may change. Doing so may run code that uses the console. */
+  /**
+   * Creates the text at once, because the values may change later. This may run code that uses the console,
+   * whose output is then ignored.
+   */
   #captureValues(source: LogSource, values: readonly unknown[]): void {
     if (this.#isCapturing || !this.#keeps(source)) return;
     this.#isCapturing = true;
@@ -107,7 +114,7 @@ export class Logging {
     });
   };
 
-  /** What earlier runs have kept must suit the data set of this one. */
+  /** Deletes old entries that the current data set doesn't allow. */
   async #clean({ logging }: StyleSettings): Promise<void> {
     if (logging === "disallowed") await this.#log.keepOnly([]);
     else if (!logging) await this.#log.keepOnly(["ERROR"]);
@@ -134,7 +141,9 @@ export class Logging {
     );
   }
 
-  /** The log as whoever holds the device may see it: what somebody did is for this person alone. */
+  /**
+   * Anyone who holds the device can request the log. Therefore, this leaves out what other users have done.
+   */
   async #readOpen(): Promise<readonly LogEntry[]> {
     const entries = await this.#log.read();
     const { isLoggedIn, visit } = this.#entrance.session;
@@ -158,12 +167,17 @@ export class Logging {
   };
 }
 
-/** Undefined where it can't be loaded; the browser's words for that would help nobody. */
+/**
+ * Returns undefined if the code can't be loaded. The browser's message about that would not help the user.
+ */
 function loadSender(): Promise<typeof import("./sendLog.ts") | undefined> {
   return import("./sendLog.ts").catch(() => undefined);
 }
 
-/** Errors and warnings stay. Details hold the links that were opened, for instance. */
+/**
+ * Errors and warnings of other users stay. Details are left out, because they contain the links that were
+ * opened, for example.
+ */
 function describeForOthers(entry: LogEntry): readonly LogEntry[] {
   if (isDetail(entry.source)) return [];
   return [entry.source === "NETREQ" ? { ...entry, entry: withoutContent(entry.entry) } : entry];

@@ -10,7 +10,10 @@ const SOURCES = {
 
 type Capture = (source: LogSource, values: readonly unknown[]) => boolean;
 
-/** Hands over each call of the console, until the signal. Those it answers with false end there. */
+/**
+ * Passes all calls of the console to `capture`, until the signal aborts. If `capture` returns false, the
+ * console doesn't show the values.
+ */
 export function captureConsole(capture: Capture, signal?: AbortSignal): void {
   const { console } = globalThis;
   for (const [name, source] of Object.entries(SOURCES)) {

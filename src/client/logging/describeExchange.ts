@@ -2,7 +2,7 @@ import { parseJson, toObject } from "../../shared/core/json.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
 import { isSecret, redactLinks } from "./secrets.ts";
 
-/** A request and what came back, without what is secret in either. */
+/** Describes a request and its answer, without their secrets. */
 export function describeExchange({ request, answer }: HttpExchange): readonly string[] {
   const { body } = request;
   const hasFields = body instanceof URLSearchParams || body instanceof FormData;
@@ -11,22 +11,22 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
     name,
     typeof value === "string" ? value : value.name,
   ]);
-  // Who is refused may have typed the password in place of the name.
+  // If a sign-in was refused, the user may have typed the password in place of the name.
   const isTold = (name: string) => !isSecret(name) && (answer.isOk || name !== "username");
   const params = Object.fromEntries(fields.filter(([name]) => isTold(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
 Params: ${redactLinks(JSON.stringify(params))}
 Response Text: `;
-  // A search for places tells where its user was, as do the distances in its answer.
+  // A search for places reveals where the user was, and so do the distances in its answer.
   if (params.resource === "location") return withoutContent([head]);
   return [head, redactLinks(withoutSecrets(answer.text, params)), "\n"];
 }
 
-/** They say what kind of question it was, in words that no user has chosen. */
+/** These fields name the kind of the request. They contain nothing that a user has typed. */
 const KIND = ["resource", "action", "infoType"];
 
-/** What is left of such a description where what was asked is nobody else's business. */
+/** Leaves only the status and the kind of the request. Other users may not see the rest. */
 export function withoutContent([head = ""]: readonly string[]): readonly string[] {
   const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
     JSON.stringify(toObject(parseJson(params)), KIND),
@@ -35,7 +35,7 @@ export function withoutContent([head = ""]: readonly string[]): readonly string[
 }
 
 function withoutSecrets(text: string, params: { readonly [name: string]: string }): string {
-  // The server answers with the key of what was shared.
+  // When a user shares something, the answer contains a key that opens it.
   const isShare = params.action === "share";
   const mayHoldSecrets =
     isShare || params.resource === "authentication" || text.includes('"instanceId"');

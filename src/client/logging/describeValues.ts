@@ -1,9 +1,9 @@
 import { isSecret, redactLinks } from "./secrets.ts";
 
-/** An element of the page, say, leads to all others and to what draws them. */
+/** A single object may lead to very many others. For example, an element leads to the whole page. */
 const MOST_OBJECTS = 1000;
 
-/** What a console call was given, as one text without gaps. */
+/** Returns the arguments of a console call as one text, with nothing in between. */
 export function describeValues(values: readonly unknown[]): string {
   return redactLinks(values.map(describeValue).join(""));
 }
@@ -14,7 +14,7 @@ function describeValue(value: unknown): string {
     if (typeof value === "object") return toJson(value);
     return value === undefined ? "" : String(value);
   } catch {
-    // Reading a value may run code of its own, which may fail.
+    // Reading a value may run code, which may fail.
     return "{unreadable}";
   }
 }
@@ -23,7 +23,7 @@ function describeError({ message, stack }: Error): string {
   return `${message}\n${stack ?? ""}`;
 }
 
-/** Each object appears once, which also ends a circle. */
+/** Each object appears only once. This also handles circular references. */
 function toJson(value: object | null): string {
   const seen = new Set<unknown>();
   return JSON.stringify(value, (name, member: unknown) => {

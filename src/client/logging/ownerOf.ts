@@ -3,14 +3,15 @@ import type { HttpExchange } from "../connection/HttpClient.ts";
 import { readLoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Session } from "../connection/session/Session.ts";
 
-/** Names the visit to which an answer belongs; empty for what anybody may ask. */
+/** Returns the name of the visit to which a request belongs. Empty if it belongs to no user. */
 export function ownerOf({ request, answer }: HttpExchange, session: Session): string {
   const { body } = request;
   const isAboutSignIn =
     body instanceof URLSearchParams && body.get("resource") === "authentication";
   const givenName = isAboutSignIn ? body.get("username") : null;
   if (givenName === null) return session.visit?.name ?? "";
-  // It comes before the visit that it opens, and maybe during that of somebody else.
+  // The answer to a sign-in arrives before the user's visit starts. Another user's visit may not have ended
+  // yet.
   const response = answer.isOk ? readLoginResponse(parseJson(answer.text)) : undefined;
   return response ? session.nameOf(response, decodeURIComponent(givenName)) : "";
 }

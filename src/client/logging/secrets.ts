@@ -1,4 +1,4 @@
-/** In lower case: what must never be in the log, by the name under which it travels. */
+/** The names of fields that must never be in the log, in lower case. */
 const SECRET_NAMES = [
   "password",
   "newpassword",
@@ -10,10 +10,10 @@ const SECRET_NAMES = [
   "shareddashboardfile",
   "sharedurlid",
 ];
-/** Links also stand in other links, and in JSON, which may write these signs as escapes. */
+/** A link may be part of another link or of JSON, where "=" and "&" may be escaped. */
 const EQUALS = "(?:=|%(?:25)*3D|\\\\u003d)";
 const VALUE = "(?:(?!%(?:25)*26|\\\\u0026)[^&#\\s\"'<>])+";
-/** Finds the sign first and then looks back for the name, which is far quicker on long texts. */
+/** Finds the "=" first, and then looks back for the name. This is much faster in long texts. */
 const SECRET_IN_LINK = new RegExp(
   `(${EQUALS})(?<=(?:${SECRET_NAMES.join("|")})${EQUALS})${VALUE}`,
   "gi",
@@ -23,7 +23,7 @@ export function isSecret(name: string): boolean {
   return SECRET_NAMES.includes(name.toLowerCase());
 }
 
-/** Blots out the secrets that stand in the query of a link. */
+/** Replaces the secrets in the queries of links. */
 export function redactLinks(text: string): string {
   return text.replace(SECRET_IN_LINK, "$1{redacted}");
 }

@@ -4,10 +4,13 @@ import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
-/** Packed files can't be older, but a tablet whose battery was empty begins at 1970. */
+/** ZIP files can't contain older dates. But after its battery was empty, a tablet may start in 1970. */
 const OLDEST_PACKED = Date.UTC(1980, 0, 2);
 
-/** Packs the log into a file and lets the user send it to support, or at least have it. */
+/**
+ * Packs the log into a file that the user can send to support. If the device can't send it, it is saved among
+ * the downloads.
+ */
 export async function sendLog(
   entrance: Entrance,
   entries: readonly LogEntry[],
@@ -15,7 +18,8 @@ export async function sendLog(
   const { device, texts } = entrance;
   const name = fileName(new Date());
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
-  // Not in a worker, which hosts with a strict policy refuse without a word.
+  // Compresses the log here and not in a worker. Hosts with a strict policy block workers, and there would be
+  // no error.
   const mtime = Math.max(Date.now(), OLDEST_PACKED);
   const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });
@@ -27,7 +31,7 @@ export async function sendLog(
   if (await device.sendFile(file, letter)) return "sent";
   await device.saveFile(file);
   if (letter.to === "") return "saved";
-  // The user has to attach the file, so the mail names it.
+  // The user must attach the file, so the mail contains its name.
   const body = encodeURIComponent(`${letter.text}: ${file.name}`);
   const subject = encodeURIComponent(letter.subject);
   device.openLink(`mailto:${letter.to}?subject=${subject}&body=${body}`);
@@ -51,7 +55,7 @@ function toLine({ timestamp, source, entry }: LogEntry): string {
   return `${new Date(timestamp).toLocaleString()} [${source}] ${entry.join("")}`;
 }
 
-/** Such as `orvane-mob-logs-12.19.2026.14.37.06`, whatever the user's language. */
+/** For example, `orvane-mob-logs-12.19.2026.14.37.06`. The same in all languages. */
 function fileName(now: Date): string {
   return `orvane-mob-logs-${formatDate(now, "n.j.Y.H.i.s")}`;
 }

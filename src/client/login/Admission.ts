@@ -2,10 +2,10 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { StyleSettings } from "../connection/StyleSettings.ts";
 
-/** How the chosen data set lets people in, and from what devices. */
+/** How users may sign in to the chosen data set, and from which devices. */
 export class Admission {
   readonly #entrance: Entrance;
-  /** The device is rooted, and the data set admits no such device. Nothing else is shown from then on. */
+  /** The device is rooted, which the data set doesn't allow. The client then shows nothing else. */
   isRefused = false;
 
   constructor(entrance: Entrance) {
@@ -13,7 +13,6 @@ export class Admission {
     observeFields(this);
   }
 
-  /** By name and password. */
   get offersPassword(): boolean {
     return ["", "disabled", "federatedandclassic"].includes(this.#federation);
   }
@@ -23,7 +22,7 @@ export class Admission {
     return ["federatedonly", "federatedandclassic"].includes(this.#federation);
   }
 
-  /** A fingerprint or face that is asked for each time allows no automatic sign-in. */
+  /** If the data set requires a fingerprint or face at each start, there is no automatic sign-in. */
   get canRemember(): boolean {
     return this.#entrance.biometrics.state === "open";
   }
@@ -38,7 +37,7 @@ export class Admission {
 
   get #federation(): string {
     const { settings } = this.#entrance.server;
-    // Where nobody knows the ways in, each may be the only one.
+    // If the settings don't name the ways to sign in, offer all of them. Any of them may be the only one.
     const known = settings && (settings.loginFederationSupport ?? "federatedandclassic");
     return known?.toLowerCase() ?? "";
   }

@@ -2,8 +2,9 @@ import { oneAtATime } from "../../shared/core/oneAtATime.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 /**
- * A sign-in of the host's own. Behind it, the server can't be reached, and a page that the browser has kept
- * never leads there.
+ * The host of the client may require a sign-in of its own, without which no request reaches the server.
+ * Browsers show the client's page from their cache. Therefore, the user would never see that sign-in if the
+ * client didn't offer it.
  */
 export class HostGate {
   readonly #entrance: Entrance;
@@ -14,7 +15,10 @@ export class HostGate {
     this.#hasUnfinished = hasUnfinished;
   }
 
-  /** Asks who stands at the sign-in whether to go there, if there is one. */
+  /**
+   * If the host requires a sign-in, asks the user whether to go there. Does nothing unless the sign-in page
+   * is open.
+   */
   offer(): void {
     void this.#askToPass();
   }

@@ -9,7 +9,7 @@ import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
 
-/** A device with no server stored and none prescribed. */
+/** Starts the client on a device without a server. It then shows the page to choose one. */
 async function openSettings() {
   const opened = await openClient();
   return { ...opened, login: opened.client.login, entrance: opened.client.entrance };
@@ -27,7 +27,7 @@ async function openLogin(dataSet = 0) {
     await login.loginButtonTapped();
     await client.entered;
   };
-  /** What the user does at the page of the identity service. */
+  /** Signs in at the page of the identity service. Returns the address to which that leads. */
   const signInPage = async (address: string) => {
     const form = new URLSearchParams({ person: "demo", secret: "demo" });
     const answer = await device.fetch(new Request(address, { method: "POST", body: form }));
@@ -391,7 +391,7 @@ test("a stored password that the server refuses is sent once, however often its 
   const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED: REQUIRED } = client.entrance.texts;
   expect(refusals).toEqual([INVALID_LOGIN, REQUIRED, REQUIRED]);
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
-  // The field is to be filled in, and shows so.
+  // The password field is empty, so that the user sees what is missing.
   expect(login.hasStoredPassword).toBe(false);
 });
 
@@ -458,7 +458,7 @@ test("who comes back to a server finds the data set that was chosen there last",
   login.address = "https://elsewhere.test/server";
   await login.serverUrlEntered();
   await login.onDatasetSelected(DATA_SET.themed);
-  // Meanwhile, its place in the list has changed.
+  // The data set has another position in the server's list now.
   server.changeDataSet(DATA_SET.older, { name: "Archive" });
   server.changeDataSet(DATA_SET.strict, { name: dataSetName });
   login.address = SERVER.toUpperCase();
@@ -527,7 +527,7 @@ test.each<[string, (login: Login) => unknown]>([
     "another server",
     (login) => {
       login.address = "https://elsewhere.test/server";
-      // A tap on the button leaves the field first.
+      // Tapping the button first moves the focus out of the field.
       void login.serverUrlEntered();
       return login.locationOkButtonTapped();
     },
@@ -638,7 +638,7 @@ test("who changes the data set waits for a slow theme four seconds at most", asy
 
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
   const { device, server } = await startClient({ dataSet: DATA_SET.themed });
-  // Older clients have kept no theme.
+  // Older versions stored no theme.
   device.texts.setItem("serverStyles", "");
   vi.useFakeTimers();
   server.delay("themes/orchard.css", 9000);
@@ -681,7 +681,7 @@ test("a start on a line that has stalled can be given up for what is on the devi
   expect([entrance.viewport.active, entrance.mask.isBlocking]).toEqual(["login", false]);
   expect([login.userName, login.hasStoredPassword]).toEqual(["demo", true]);
   login.offlineButtonTapped();
-  // What the server says in the end signs nobody in who has turned away.
+  // A late answer must not sign the user in after they have gone offline.
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   expect([entrance.viewport.isOfflineMode, entrance.session.isLoggedIn]).toEqual([true, false]);
@@ -712,11 +712,11 @@ test("a start without a line goes on by itself when the line is back", async () 
   const error = vi.spyOn(console, "error");
   await vi.advanceTimersByTimeAsync(10_000);
   expect([login.page, entrance.mask.isBlocking]).toEqual(["loginSettingsPage", false]);
-  // The log has room for other things than what is tried every few seconds.
+  // Attempts that are repeated every few seconds must not fill the log.
   expect(error).not.toHaveBeenCalled();
   error.mockRestore();
 
-  // Nobody is taken away from what he or she is typing.
+  // A user who is typing stays on the page.
   login.typeAddress("https://elsewhere");
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
@@ -849,7 +849,7 @@ test.each(["kept", "not kept"])(
     void login.sSOLoginButtonTapped();
     await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
     const later = await comeBack();
-    // Nobody is led away unasked.
+    // The client must not open the identity service without asking.
     server.expireSessions();
     await later.entrance.guard.check();
     expect(leave).toHaveBeenCalledOnce();
@@ -1081,7 +1081,7 @@ test("where nobody knows the ways in, all are offered", async () => {
     return [login.admission.offersPassword, login.admission.offersSingleSignOn];
   };
   expect(await offered(DATA_SET.singleSignOn)).toEqual([true, true]);
-  // This one has told before that there is no other way.
+  // The last settings of this data set allowed only passwords, and they stay valid.
   expect(await offered(0)).toEqual([true, false]);
 });
 

@@ -13,7 +13,7 @@ import { HostGate } from "./HostGate.ts";
 import { describeRefusal } from "./refusal.ts";
 import { Start } from "./Start.ts";
 
-/** Says whether to keep somebody signed in whose sign-in takes the page along. */
+/** Stores the choice to stay signed in while the identity service replaces the client's page. */
 const REMEMBER_KEY = "rememberMe";
 
 const LOCKED_CREDENTIALS =
@@ -21,33 +21,36 @@ const LOCKED_CREDENTIALS =
 
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
-/** The sign-in page, and behind it the page on which the user chooses the server. */
+/** The sign-in page, and the page on which the user chooses the server. */
 export class Login {
   readonly #entrance: Entrance;
   readonly #hasUnfinished: () => boolean;
-  /** Whether the user gives up what waits behind the sign-in, while that is asked. */
+  /** The user's answer to whether unfinished work may be lost. Undefined if they aren't being asked. */
   #question: Promise<boolean> | undefined;
-  /** Settles when the rules of the data set are in force. */
+  /** Settles when the rules of the data set have been applied. */
   #rules = Promise.resolve();
   readonly #gate: HostGate;
   readonly #start: Start;
-  /** Who empties the field may look the name up elsewhere, and is to find it so. */
+  /** The user has changed the name. It is no longer filled in automatically, even if the field is empty. */
   #isNameTyped = false;
-  /** Each tap would send a stored password once more that was refused, until its user is locked out. */
+  /**
+   * The last password that the server has refused. If it is stored, it isn't sent again, because too many
+   * attempts would lock the account.
+   */
   #refusedPassword: string | undefined;
   readonly admission: Admission;
   page: LoginPage = "mainLoginPage";
-  /** What stands in the field for the server's address. */
+  /** The text in the field for the server's address. */
   address = "";
   userName = "";
   password = "";
   rememberMe = false;
-  /** Whose password is stored, and may still be right. */
+  /** The user name whose password is stored and has not been refused. */
   storedName = "";
-  /** Why the last try let nobody in; empty once the user goes on. */
+  /** Why the last attempt to sign in has failed. Empty after the user's next input. */
   refusal = "";
 
-  /** `hasUnfinished` tells whether who has lost the session had begun something. */
+  /** `hasUnfinished` returns whether unfinished work is waiting behind the sign-in page. */
   constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
     this.#hasUnfinished = hasUnfinished;
@@ -59,11 +62,11 @@ export class Login {
       this.#rules = this.#applyRules(settings);
     });
     entrance.server.events.on("left", ({ isOtherServer }) => {
-      // What was typed for one server is no business of another.
+      // The other server must not get a password that was typed for this one.
       if (isOtherServer) this.password = "";
-      // Another data set may take the same password.
+      // Another data set may accept the same password.
       this.#refusedPassword = undefined;
-      // It may not answer, and then nothing else would tell that no password is kept for it.
+      // Update `storedName` now. If the next server doesn't answer, nothing else updates it.
       void this.#readStored();
     });
     entrance.viewport.events.on("login", () => {
@@ -72,17 +75,19 @@ export class Login {
       this.#start.tryAgain();
       void this.#recall();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
-      // Who has lost the session may have lost the host's with it, and find other ways in than before.
+      // When the session is lost, the host's sign-in may have expired, too. The data sets may also have other
+      // ways to sign in by now.
       this.#gate.offer();
       void entrance.server.renewDataSets();
     });
     entrance.guard.events.on("retry", this.#start.tryAgain);
     entrance.device.page.moved.on("moved", this.#forgetPage);
     entrance.device.life.on("resume", () => {
-      // By now, the account may be open again. A password that the organisation prescribes, nobody can type.
+      // The account may have been unlocked by now, so the stored password may be sent again. If the
+      // organisation prescribes it, the user can't type it.
       this.#refusedPassword = undefined;
       this.#start.tryAgain();
-      // In another tab, somebody else may have signed in meanwhile.
+      // Another user may have signed in in another tab.
       void this.#recall();
       if (entrance.viewport.active === "login") void entrance.server.renewDataSets();
     });
@@ -92,7 +97,7 @@ export class Login {
     });
   }
 
-  /** From the start of the client to the first page for the user. */
+  /** Starts the client: signs the user in automatically if possible, and opens the first page. */
   async start(): Promise<void> {
     const { user } = this.#entrance;
     this.rememberMe = this.#takeChoice() ?? user.rememberMe;
@@ -100,23 +105,26 @@ export class Login {
     await this.#start.begin();
   }
 
-  /** Settles when the server and its data set have told how to sign in, or can't. */
+  /** Settles when the ways to sign in are known, or could not be loaded. */
   ready(): Promise<void> {
     return this.#entrance.server.connected.then(() => this.#rules);
   }
 
-  /** The server has let somebody in before and fails now: all that works is what the device keeps. */
+  /**
+   * The user has signed in to this server before, but it doesn't work now. Only the copies on the device can
+   * be opened.
+   */
   get offersOfflineFirst(): boolean {
     const { server } = this.#entrance;
     return server.hasFailed && server.entry.lastLoginType !== undefined;
   }
 
-  /** There is a password from last time, which an empty field stands for. */
+  /** The password for this name is stored, so the user may leave the field empty. */
   get hasStoredPassword(): boolean {
     return this.storedName !== "" && this.storedName === this.userName.trim();
   }
 
-  /** What was typed is wrong, not the way to the server. A single sign-on may have nothing to type. */
+  /** The name or password is wrong or missing. False if there is no password field. */
   get isPasswordRefused(): boolean {
     const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
     const refusals = [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED];
@@ -142,7 +150,7 @@ export class Login {
     this.page = "loginSettingsPage";
   }
 
-  /** Without a server there is nothing to sign in to. */
+  /** Without a server, the page to choose one appears instead. */
   showLoginPage(): void {
     this.#start.isHeld = false;
     if (this.#entrance.server.address === "") this.showSettingsDialog();
@@ -150,8 +158,8 @@ export class Login {
   }
 
   /**
-   * Goes to the server whose address was typed, unless the client is there already. `wait` puts up a mask,
-   * under which nothing could be asked.
+   * Connects to the server whose address was typed, unless it is the current one. `wait` may show a mask. It
+   * starts only after the user has been asked about unfinished work, because a mask would cover the message.
    */
   async serverUrlEntered(wait = (work: Promise<void>) => work): Promise<void> {
     const { server } = this.#entrance;
@@ -162,7 +170,7 @@ export class Login {
     await wait(server.connect(this.address));
   }
 
-  /** Goes on to the sign-in, unless the typed address turns out to lead nowhere. */
+  /** Continues to the sign-in page if the server answers at the typed address. */
   async locationOkButtonTapped(): Promise<void> {
     await this.serverUrlEntered((work) => this.#wait(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
@@ -222,7 +230,10 @@ export class Login {
     else viewport.goOffline();
   }
 
-  /** Whether to stay signed in, as the user chose before a sign-in that has taken the page along. */
+  /**
+   * Returns whether the user has chosen to stay signed in, before the identity service replaced the page.
+   * Undefined if it didn't.
+   */
   #takeChoice(): boolean | undefined {
     const { pageTexts } = this.#entrance.device;
     const chosen = pageTexts.getItem(REMEMBER_KEY);
@@ -231,7 +242,6 @@ export class Login {
     return chosen === "true";
   }
 
-  /** Everything is drawn anew in the chosen language. */
   onLanguageChanged(language: string): void {
     const { device, messages, texts } = this.#entrance;
     if (language === this.#entrance.language) return;
@@ -242,7 +252,7 @@ export class Login {
   async clearLocalCache(): Promise<void> {
     const { credentials, messages, store, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
-    // Whoever passes the device on has to know that the password is still there.
+    // The user may want to pass the device on, so they must know that the password is still there.
     if (!(await credentials.forget())) {
       void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
       return;
@@ -257,13 +267,16 @@ export class Login {
     this.address = readAddress(this.address) || this.#entrance.server.address;
   }
 
-  /** What was begun at one server and data set waits behind the sign-in to no other. */
+  /** Whether unfinished work would be lost, because it belongs to another server or data set. */
   #losesWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
     const { server } = this.#entrance;
     return this.#hasUnfinished() && server.keyOf(address, index) !== server.key;
   }
 
-  /** Who taps a button right from the field for the address is asked once. */
+  /**
+   * If the user taps a button while the address field has the focus, this is called twice: when the focus
+   * leaves the field, and by the button. The user is asked only once.
+   */
   async #askToLeave(): Promise<boolean> {
     const { messages, server } = this.#entrance;
     this.#question ??= messages.askToDiscard();
@@ -280,18 +293,17 @@ export class Login {
     viewport.goOffline();
   }
 
-  /** Lets the user wait for what has to be there first. */
   #wait<Result>(work: Promise<Result>): Promise<Result> {
     return this.#entrance.mask.until(work, this.#entrance.texts.LOADING);
   }
 
-  /** Ends a sign-in by hand. */
+  /** Handles the result of a sign-in that the user has started. */
   #answer(signIn: SignIn): void {
     this.conclude(signIn);
     if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) this.#gate.offer();
   }
 
-  /** Keeps what was chosen for a sign-in, or tells why it let nobody in. */
+  /** Stores the user's choices after a sign-in. If it has failed, shows the reason. */
   conclude(signIn: SignIn): SignIn {
     const { store, texts } = this.#entrance;
     if (signIn.ok) this.#keepChoices();
@@ -328,14 +340,15 @@ export class Login {
     await this.#recall();
   }
 
-  /** Offers the name of last time and, unseen, its password. */
+  /** Fills in the last user name. Its stored password is used, but never shown. */
   async #recall(): Promise<void> {
     const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
-    // At once: where the field is still empty as it shows, a browser may fill in somebody else's password.
+    // Fill in the name at once. If the field were empty when the page appears, the browser could fill in
+    // another user's password.
     this.#offerName(user.userName);
     const stored = await this.#readStored();
-    // A lost session that could not be renewed with it leads here, too.
+    // The stored password may also have been refused when a lost session was renewed.
     if (stored?.isRefused && this.password === "") this.refusal = texts.INVALID_LOGIN;
     this.#offerName(stored?.userName ?? "");
   }
@@ -344,7 +357,10 @@ export class Login {
     if (!this.#isNameTyped) this.userName ||= name;
   }
 
-  /** Back leads to pages of who has logged out, and their addresses tell what he or she chose there. */
+  /**
+   * After a logout, the back button still leads to the user's pages. Their addresses would show the next user
+   * what was opened there.
+   */
   readonly #forgetPage = (): void => {
     const { device, session, viewport } = this.#entrance;
     const { page } = device;

@@ -21,13 +21,14 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const texts = useTexts();
   const page = useFocusedPage(login.page === "loginSettingsPage", entrance);
   const isReady = server.status === "ready";
-  // Who leaves the field by a tap on the button asks the new server by that, and goes on with it.
+  // Tapping the button moves the focus out of the address field, which connects to the new server. The button
+  // must stay enabled meanwhile.
   const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void login.locationOkButtonTapped();
   };
-  // A form whose button is disabled leaves the Enter key without effect.
+  // If the submit button is disabled, browsers ignore the Enter key.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
     if (key === "Enter" && !canApply) void login.onServerRefreshTapped();
   };
@@ -60,8 +61,8 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               value={login.address}
               onChange={login.typeAddress}
               onKeyDown={connectOnEnter}
-              // No mask: what the user taps to leave the field has to get the tap. Who looks the rest of the
-              // address up in a mail goes on typing.
+              // No mask, because it would catch the tap with which the user leaves the field. If the whole
+              // window loses the focus, the user may only be looking up the address.
               onBlur={() => document.hasFocus() && void login.serverUrlEntered()}
               enterKeyHint="go"
             />

@@ -15,7 +15,7 @@ import type { Login } from "./Login.ts";
 import { OfflineButton } from "./OfflineButton.tsx";
 import { SignInPlace } from "./SignInPlace.tsx";
 
-/** Stands in the field for a password that is stored, whatever its length. */
+/** Shown in place of a stored password, whatever its length. */
 const STORED_PASSWORD = "•••••";
 
 type Props = { login: Login; entrance: Entrance };
@@ -98,7 +98,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
   );
 });
 
-/** Some password managers fill in both fields without a word to the page. */
+/** Some password managers fill in both fields without firing an event. */
 function takeFilledIn(form: HTMLFormElement, login: Login): void {
   const fields = Object.fromEntries(new FormData(form));
   const { username = login.userName, password = login.password } = fields;
@@ -143,14 +143,15 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
   );
 });
 
-/** The sentence of the agreement, with a link in the place that it keeps for one. */
+/** Shows the sentence about the agreement, with a link in place of its `{0}`. */
 function Agreement() {
   const texts = useTexts();
   const [before, after] = texts.MOBILE_LOGIN_AGREEMENT.split("{0}");
   return (
     <p className="login-agreement">
       {before}
-      {/* Browsers may keep the page for days, but not for another build. */}
+      {/* Browsers may show the agreement from their cache for days. The build number makes them load it
+         again after an update. */}
       <a href={`agreement.html?${__APP_BUILD__}`} target="_blank" rel="noopener noreferrer">
         {texts.LOGIN_PAGE_LICENSE_AGREEMENT}
       </a>

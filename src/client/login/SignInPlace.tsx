@@ -6,7 +6,7 @@ import type { Login } from "./Login.ts";
 
 type Props = { login: Login; entrance: Entrance };
 
-/** Where one signs in, and the way to another data set or server. */
+/** Shows the current data set and server. A tap opens the page to change them. */
 export const SignInPlace = observer(function SignInPlace({ login, entrance }: Props) {
   const texts = useTexts();
   return (

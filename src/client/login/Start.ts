@@ -7,15 +7,20 @@ import { keepText } from "../device/keepText.ts";
 import type { HostGate } from "./HostGate.ts";
 import type { Login } from "./Login.ts";
 
-/** Who was looking at what is on the device waits for the server's first answer no longer than this. */
+/**
+ * If the user was on an offline page before a reload, the client waits no longer than this for the server.
+ */
 const OFFLINE_PATIENCE_MS = 4000;
 
-/** The way to the first page for the user, past the sign-in if that of last time still serves. */
+/** Starts the client: signs the user in automatically if possible, and opens the first page. */
 export class Start {
   readonly #entrance: Entrance;
   readonly #login: Login;
   readonly #gate: HostGate;
-  /** It goes on as soon as the server can sign somebody in, unless the user does something. */
+  /**
+   * The automatic sign-in is repeated when the server can be reached, unless the user does something else
+   * before.
+   */
   isHeld = false;
 
   constructor(entrance: Entrance, login: Login, gate: HostGate) {
@@ -32,14 +37,14 @@ export class Start {
     const connected = server.connect(user.serverURL);
     const work = (givenUp: AbortSignal) =>
       returned ? this.#finishSignIn(returned, givenUp) : this.#signIn({}, givenUp);
-    // On a line that has stalled, there may still be what is on the device.
+    // On a very slow connection, the user can cancel this and open the copies on the device.
     const signIn = isFirst ? undefined : await mask.during(work, texts.LOADING);
     if (signIn?.ok) return;
     this.#showFirstPage();
     this.isHeld = isForNow(signIn);
-    // What is known to have failed shows at once, without a glimpse of the sign-in.
+    // If the server is known to have failed, show that at once instead of the sign-in page.
     if (!server.hasFailed) await connected;
-    // Nobody is taken from the password or the address that he or she is typing meanwhile.
+    // Don't leave the page while the user is typing a password or an address.
     const { page, password } = this.#login;
     const isTyping = page !== "mainLoginPage" || password !== "";
     if (!server.hasFailed || isTyping) return;
@@ -48,13 +53,16 @@ export class Start {
     this.#gate.offer();
   }
 
-  /** The user has begun to do something else, and is not to be taken from it. */
+  /** Call when the user does something else, so that no automatic sign-in interrupts them. */
   drop(): void {
     if (this.isHeld) this.#entrance.session.giveUp();
     this.isHeld = false;
   }
 
-  /** Nobody has to start the client anew because the server could not be reached. */
+  /**
+   * Repeats the automatic sign-in if the server could not be reached. Otherwise, the user would have to
+   * reload the page.
+   */
   readonly tryAgain = (): void => {
     const { server, viewport } = this.#entrance;
     if (viewport.active === "login" && (server.hasFailed || this.isHeld)) void this.#retry();
@@ -64,14 +72,14 @@ export class Start {
     const { server, viewport } = this.#entrance;
     await server.tryAgain();
     if (server.hasFailed || !this.isHeld || viewport.active !== "login") return;
-    // The page stays usable meanwhile, however often this is tried.
+    // No mask, because this may happen often, and the page must stay usable.
     const signIn = await this.#signIn({ mask: false });
     if (signIn.ok || !this.isHeld) return;
     this.#login.showLoginPage();
     this.isHeld = isForNow(signIn);
   });
 
-  /** Who was looking at what is on the device goes on with that: a reload needs no line either. */
+  /** After a reload of an offline page, the user stays offline, even without a connection. */
   #showFirstPage(): void {
     const { viewport } = this.#entrance;
     if (this.#wasOffline) viewport.goOffline();
@@ -82,7 +90,10 @@ export class Start {
     return this.#entrance.device.page.hash.startsWith("#offline");
   }
 
-  /** The start after a change of language counts as a first one, once. */
+  /**
+   * Whether the client has just been reloaded in a prescribed language. That counts as a first start, without
+   * an automatic sign-in.
+   */
   #takeFirst(): boolean {
     const { texts } = this.#entrance.device;
     const isFirst = texts.getItem("firstLogin") === "true";
@@ -90,7 +101,7 @@ export class Start {
     return isFirst;
   }
 
-  /** Goes on with the sign-in for which the client's own page had left. */
+  /** Continues the sign-in for which the identity service had replaced the client's page. */
   async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignIn> {
     await this.#login.ready();
     if (givenUp.aborted) return { ok: false };
@@ -107,7 +118,7 @@ export class Start {
     await this.#login.ready();
     const { canRemember, isRefused } = this.#login.admission;
     const isBarred = server.status === "silent" || isRefused || !canRemember;
-    // Which data set it is has turned out only now.
+    // Check `isWanted` again, because the data set was not known before.
     if (isBarred || givenUp?.aborted || !automaticSignIn.isWanted) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
     return this.#login.conclude(await automaticSignIn.begin(waiting));

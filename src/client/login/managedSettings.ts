@@ -5,13 +5,13 @@ import type { Entrance } from "../connection/Entrance.ts";
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 
 /**
- * Takes over what the organisation prescribes for this installation, once for each change of it.
- * True when the page starts anew in another language.
+ * Applies the settings that the organisation prescribes for this device, once after each change. Returns true
+ * if the page is about to reload in another language.
  */
 export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
   const { credentials, device, server, store, user } = entrance;
   const settings = await device.managedSettings.read();
-  // The device's database takes its time, and the first page waits.
+  // Read the stored server only if needed, because the database is slow and the first page waits for it.
   if (!isText(settings?.serverUrl)) await store.recallServer();
   if (!settings) return false;
   const { serverUrl, username, password, language } = settings;
@@ -32,7 +32,7 @@ export async function applyManagedSettings(entrance: Entrance): Promise<boolean>
     device.texts.setItem("appLanguage", language.toLowerCase());
     device.texts.setItem("firstLogin", "true");
   } catch (error) {
-    // What the device can't keep would start the page anew for ever.
+    // Don't reload if the device can't store the language. Otherwise, the page would reload forever.
     log.warn("The prescribed settings could not be kept", error);
     return false;
   }

@@ -2,7 +2,7 @@ import { isTextOf } from "../../shared/text/comparedTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Failure } from "../connection/Failure.ts";
 
-/** Tells the user why the server did not let him or her in. */
+/** Returns the reason why the sign-in has failed, as a text for the user. */
 export function describeRefusal({ status, message, data }: Failure, texts: Texts): string {
   if (status === 500) return texts.IDS_UNEXPECTED_ERROR;
   if (status === 0) return texts.SERVER_CONNECTION_FAILURE;

@@ -59,7 +59,7 @@ test("a picture that got lost comes all the same", async () => {
   const body = JSON.stringify({ match: "maps/wms", status: 500 });
   const headers = { "content-type": "application/json" };
   await fetch("/server/__test/fail", { method: "POST", headers, body });
-  // The browser keeps pictures by their addresses, also those of other tests.
+  // A new address for each test, because the browser caches the images of other tests.
   const parameterInfo = { turn: Date.now() };
   await draw([{ geoInfo: { wmsUrl, parameterInfo, bbox: [10, 20, 30, 40] } }]);
   await expect.poll(() => lost.length).toBe(1);
@@ -135,7 +135,7 @@ test.each([
   const before = engine.getZoom();
   for (let index = 0; index < 15; index++) {
     const event = new WheelEvent("wheel", { ...step, bubbles: true, cancelable: true });
-    // However busy the page is, the fingers are as quick.
+    // Fixed times, so that the gesture doesn't become slower when the page is busy.
     Object.defineProperty(event, "timeStamp", { value: 16 * index });
     engine.getContainer().dispatchEvent(event);
     await new Promise((resolve) => setTimeout(resolve, 40));

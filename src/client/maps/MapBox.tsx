@@ -3,15 +3,15 @@ import "leaflet/dist/leaflet.css";
 import "./map-box.css";
 
 type Props = {
-  /** Names the map for screen readers. */
+  /** The name of the map for screen readers. */
   label: string;
-  /** Draws the map into the element, and gives what ends it. */
+  /** Draws the map in the element, and returns an object that removes it again. */
   draw: (element: HTMLElement) => { close(): void };
 };
 
 /**
- * The place of a map. It brings the map engine along: load whatever draws one only when it is to be
- * seen.
+ * An element with a map. Whatever draws the map includes the map engine, so load it only when the map is
+ * visible.
  */
 export function MapBox({ label, draw }: Props) {
   const element = useRef<HTMLElement>(null);

@@ -12,17 +12,20 @@ export type MapCorners = readonly [number, number, number, number];
 
 /** One layer of a map, as the server describes it. */
 export interface MapLayerConfig {
-  /** With "marker" it lies above all layers that show areas. */
+  /** With "marker", the layer is above all layers that show areas. */
   readonly layerType?: string;
   readonly index?: number;
-  /** What the members on the layer are of; without it, none of them can be selected. */
+  /** The key and dimension of the members on the layer. Without it, none of them can be selected. */
   readonly keyDim?: string;
   readonly geoInfo?: {
-    /** Where the pictures of the layer come from. */
+    /** The address of the map service that draws the layer. */
     readonly wmsUrl?: string;
     readonly bbox?: MapCorners;
     readonly layerType?: string;
-    /** What the map service is to be asked for, and in `viewParameters` where its data stand. */
+    /**
+     * The parameters of requests to the map service. Only `viewParameters` isn't sent: it names the tables
+     * with the layer's data.
+     */
     readonly parameterInfo?: JsonObject;
   };
 }

@@ -4,47 +4,50 @@ import type { MapLayerConfig } from "./MapLayerConfig.ts";
 import { boundsOf, type MapLayer, toMapLayer } from "./toMapLayer.ts";
 
 const RESIZE_MS = 300;
-/** The map comes no nearer by itself: a single place has no width, and needs its surroundings. */
+/**
+ * The largest zoom level that the map chooses itself. Otherwise, a single place would be shown without its
+ * surroundings.
+ */
 const NEAREST_ZOOM = 13;
-/** On a bad line, single pictures get lost: these are asked for again, after each of these pauses. */
+/** On a bad connection, single images may fail. They are requested again after each of these pauses. */
 const PAUSES_MS = [1000, 10_000];
-/** What the buttons cover, at the left. */
+/** The width that the buttons cover, at the left. */
 const BUTTONS_PX = 54;
-/** A wheel that has stood still for so long begins anew. */
+/** After a pause of this length, a movement of the wheel counts as a new one. */
 const WHEEL_PAUSE_MS = 200;
-/** So far a wheel goes on for each further zoom. */
+/** The distance that a wheel must move for each further zoom step. */
 const ZOOM_STEP_PX = 100;
 
 interface Fitting {
   readonly maxZoom: number;
   readonly marginPx?: number;
-  /** Tells how much of the map something covers at the right. */
+  /** Returns the width that something else covers at the right of the map, such as a legend. */
   readonly findRightPx?: () => number;
 }
 
 interface MapButton {
-  /** An icon as markup, from our own files. */
+  /** The markup of the icon. It must come from a file of this project. */
   readonly icon: string;
-  /** Names the button for screen readers. */
+  /** The name of the button for screen readers. */
   readonly label: string;
   readonly className?: string;
   readonly onPress: () => void;
 }
 
 /**
- * A map of the server's layers in an element of the page, for as long as the element is there.
- * Whoever shows one adds to `engine` what else is to lie on it.
+ * A map with the server's layers, in an element of the page. To show anything else on it, add that to
+ * `engine`.
  */
 export class ServerMap {
   readonly engine: L.Map;
   readonly #layers: L.LayerGroup;
   readonly #resizing: ResizeObserver;
-  /** Is told whether a layer stays empty because its pictures don't come. */
+  /** Called with true if a layer is empty because its images can't be loaded, and with false if none is. */
   onBlank: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Shows the same area in another size. */
+  /** Shows the same area after the size of the map has changed. */
   #fitAgain: (() => void) | undefined;
-  /** Its user looks at something else than what it was to show. */
+  /** The user has moved the map away from the area that it was meant to show. */
   isMoved = false;
 
   constructor(
@@ -63,9 +66,9 @@ export class ServerMap {
       crs: L.CRS.EPSG4326,
       worldCopyJump: true,
       attributionControl: false,
-      // Pictures that fade in can leave those of another zoom behind, seen through the upper layers.
+      // While new images fade in, those of another zoom level could remain visible through the upper layers.
       fadeAnimation: false,
-      // Its names would be English.
+      // The default buttons have English names, so others are added below.
       zoomControl: false,
       ...options,
     });
@@ -74,7 +77,7 @@ export class ServerMap {
     this.#resizing = new ResizeObserver(() => {
       clearTimeout(this.#timer);
       this.#timer = setTimeout(() => {
-        // Out of sight it has no size.
+        // A hidden map has no size.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
         if (!this.isMoved) this.#fitAgain?.();
@@ -86,18 +89,18 @@ export class ServerMap {
     this.#resizing.observe(element);
   }
 
-  /** Shows these layers in place of those before, and all that they cover. */
+  /** Replaces all layers, and shows the whole area that the new ones cover. */
   showLayers(configs: readonly MapLayerConfig[], findRightPx?: () => number): void {
     const layers = toMapLayer(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
     if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, ...(findRightPx && { findRightPx }) });
     this.onBlank(false);
-    /** Of each layer that was answered, whether any picture has come. */
+    /** For each layer with an answer, whether any of its images has loaded. */
     const answered = new Map<MapLayer, boolean>();
     const note = (layer: MapLayer, hasCome: boolean) => {
       answered.set(layer, hasCome);
-      // Where the land has come, nobody would miss the figures on it.
+      // Report even a single empty layer. If only the figures were missing, users would not notice.
       this.onBlank([...answered.values()].includes(false));
     };
     for (const layer of layers) {
@@ -108,7 +111,7 @@ export class ServerMap {
     }
   }
 
-  /** Shows a whole area, beside the buttons unless it would have to become smaller for them. */
+  /** Shows a whole area. It is beside the buttons, unless the map would have to zoom out for this. */
   fit(bounds: L.LatLngBounds, fitting: Fitting): void {
     const { maxZoom, marginPx = 0, findRightPx } = fitting;
     const rightPx = findRightPx?.() ?? 0;
@@ -128,7 +131,7 @@ export class ServerMap {
     this.#fitAgain = () => this.fit(bounds, fitting);
   }
 
-  /** Adds a button below those for the zoom. Gives its element, for the looks of its states. */
+  /** Adds a button below the zoom buttons. Returns its element, so that the caller can show its state. */
   addButton({ icon, label, className = "", onPress }: MapButton): HTMLButtonElement {
     const bar = L.DomUtil.create("div", "leaflet-bar");
     const button = L.DomUtil.create("button", `map-button ${className}`, bar);
@@ -137,7 +140,7 @@ export class ServerMap {
     button.ariaLabel = label;
     button.innerHTML = icon;
     button.addEventListener("click", onPress);
-    // A tap on it and the next one on the map are no double tap.
+    // A tap on the button and another one on the map must not count as a double tap.
     L.DomEvent.disableClickPropagation(bar);
     bar.addEventListener("click", (event) => event.stopPropagation());
     const control = new L.Control({ position: "topleft" });
@@ -150,12 +153,12 @@ export class ServerMap {
     clearTimeout(this.#timer);
     this.#resizing.disconnect();
     this.engine.remove();
-    // The engine would go on with a zoom under way, on a page that is gone.
+    // The engine must not continue a running zoom after the map was removed.
     Reflect.set(this.engine, "_animatingZoom", false);
   }
 }
 
-/** Where one is missing, there seem to be no places, or none with figures. */
+/** Loads missing images again. Without them, there would seem to be no places in that part of the map. */
 function fillGaps(layer: L.TileLayer): void {
   const failures = new WeakMap<HTMLImageElement, number>();
   layer.on("tileerror", ({ tile }) => {
@@ -165,16 +168,19 @@ function fillGaps(layer: L.TileLayer): void {
     failures.set(tile, count + 1);
     const { src } = tile;
     setTimeout(() => {
-      // The map may be elsewhere by now.
+      // The map may have moved, so that the image is no longer needed.
       if (tile.isConnected) tile.src = src;
     }, pauseMs);
   });
 }
 
 /**
- * On a page that was zoomed into, a map can be all there is to see: fingers then move the page, or there
- * would be no way back. On one that scrolls, a single finger does, and two move the map. A wheel counts as
- * one finger, unless it zooms: that is also what a trackpad makes of two that do.
+ * Whether an event moves the page, not the map.
+ * - If the user has zoomed into the page, the map may fill the screen. All touches then move the page.
+ *   Otherwise, the user could not leave the map.
+ * - On a page that scrolls, one finger moves the page, and two fingers move the map.
+ * - A wheel counts as one finger, unless it zooms. Browsers report two fingers on a trackpad as a wheel that
+ *   zooms.
  */
 function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
   const { touchAction } = getComputedStyle(map);
@@ -184,8 +190,9 @@ function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
 }
 
 /**
- * Tells which steps of a wheel are to zoom. A trackpad makes many small ones of two fingers: the engine
- * would zoom for each, and a short pinch would lead from a continent to a street.
+ * Returns a function that tells which events of a wheel should zoom. A trackpad sends many small events for
+ * two fingers. The engine would zoom for each of them, so that a short pinch would lead from a continent to a
+ * street.
  */
 function joinSteps(): (step: WheelEvent) => boolean {
   let last = Number.NEGATIVE_INFINITY;
@@ -194,7 +201,7 @@ function joinSteps(): (step: WheelEvent) => boolean {
     const isFirst = timeStamp - last > WHEEL_PAUSE_MS;
     last = timeStamp;
     distancePx += deltaY;
-    // Who wants to move the map means no zoom.
+    // A movement to the side is meant to move the map, not to zoom.
     const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
     if (isSideways || (!isFirst && Math.abs(distancePx) < ZOOM_STEP_PX)) return false;
     distancePx = 0;
@@ -202,7 +209,10 @@ function joinSteps(): (step: WheelEvent) => boolean {
   };
 }
 
-/** Where all fits on the screen, a finger that is left to the page would do nothing. */
+/**
+ * Whether the page around the map scrolls. If everything fits on the screen, a touch would have no effect on
+ * the page.
+ */
 function liesInLongPage({ parentElement: around }: HTMLElement): boolean {
   if (!around) return false;
   const isLong = around.scrollHeight > around.clientHeight + 1;

@@ -2,7 +2,7 @@ import L from "leaflet";
 import { isObject } from "../../shared/core/json.ts";
 import type { MapCorners, MapLayerConfig } from "./MapLayerConfig.ts";
 
-/** A layer as the map draws it. It tells which of the server's layers it is. */
+/** A layer of the map engine that also tells which of the server's layers it shows. */
 export interface MapLayer extends L.TileLayer.WMS {
   geoInfo: {
     readonly layerType: string | undefined;
@@ -11,18 +11,22 @@ export interface MapLayer extends L.TileLayer.WMS {
   };
 }
 
-/** Layers that name no map service can't be drawn, and are left out. */
+/**
+ * Converts the server's layers for the map engine. Those without a map service can't be drawn, and are left
+ * out.
+ */
 export function toMapLayer(configs: readonly MapLayerConfig[]): readonly MapLayer[] {
   return configs.flatMap(({ geoInfo = {}, index, layerType }) => {
     const { bbox, parameterInfo = {}, wmsUrl } = geoInfo;
     if (!wmsUrl) return [];
-    // Whatever stands here goes into the address: a list with commas, and an object has no form there.
+    // These options become parameters of the image's address, which can contain lists, but no objects.
     const parameters = Object.entries(parameterInfo).filter(
       ([, value]) => value !== null && !isObject(value),
     );
     const layer = L.tileLayer.wms(wmsUrl, {
       ...Object.fromEntries(parameters),
-      // The map engine writes the map's own, and would take a name from the server for a system.
+      // The server sends the name of a coordinate system, but the engine expects an object. Without one, it
+      // uses that of the map.
       crs: undefined,
       ...(layerType === "marker" && { pane: "markerPane" }),
     });
@@ -31,7 +35,7 @@ export function toMapLayer(configs: readonly MapLayerConfig[]): readonly MapLaye
   });
 }
 
-/** What all layers together cover, as far as they tell. */
+/** Returns the area that all layers cover together. Layers without a known area are left out. */
 export function boundsOf(layers: readonly MapLayer[]): L.LatLngBounds | undefined {
   const corners = layers.flatMap(({ geoInfo: { bbox } }): L.LatLngTuple[] =>
     bbox

@@ -12,22 +12,24 @@ import { RowHeights } from "./RowHeights.ts";
 import "./long-list.css";
 
 const ROW_PX = 50;
-/** Rows that are drawn beyond each rim, so that a flick of the finger meets no gaps. */
+/**
+ * The number of rows that are drawn above and below the visible part, so that fast scrolling shows no gaps.
+ */
 const OVERSCAN = 6;
 
 type Props = {
   label: string;
   itemId?: string;
   count: number;
-  /** What the rows are made of. As long as it is the same, the list keeps its place. */
+  /** The data of the rows. As long as this is the same object, the list keeps its scroll position. */
   of: object;
-  /** How far each list was scrolled when it went. */
+  /** The last scroll position of each list, by its `of`. */
   scrollTops: WeakMap<object, number>;
-  /** Draws a row, a `.choice`. */
+  /** Draws a row as an element with the class `choice`. */
   children: (index: number) => ReactNode;
 };
 
-/** Rows of which only those around the visible part exist in the page. It stands in a `PanelContent`. */
+/** A list that only draws the rows around its visible part. Use it in a `PanelContent`, which scrolls it. */
 export function LongList({ label, itemId, count, of, scrollTops, children }: Props) {
   const list = useRef<HTMLUListElement>(null);
   const scrolled = useRef(0);
@@ -35,14 +37,14 @@ export function LongList({ label, itemId, count, of, scrollTops, children }: Pro
     const scroller = scrollerOf(list.current);
     const scrollTop = scrollTops.get(of);
     if (scroller && scrollTop !== undefined) scroller.scrollTop = scrollTop;
-    // To ask the element itself would have the page laid out once more.
+    // Reading the position from the element would force another layout of the page.
     return () => void scrollTops.set(of, scrolled.current);
   }, [of, scrollTops]);
   const [focused, setFocused] = useState(0);
   const { onFocus, onKeyDown } = useOneStop(list, ".choice");
   const { heights, inView, measured } = useRows(list, scrolled);
   const drawn = listRows(inView.first - OVERSCAN, inView.last + OVERSCAN);
-  // The keyboard goes from the focused row to those beside it and to both ends.
+  // The keyboard can move the focus from a row to those beside it, and to both ends of the list.
   const reached = [0, focused - 1, focused, focused + 1, count - 1];
   const rows = [...new Set([...drawn, ...reached])].filter((row) => row >= 0 && row < count);
   return (
@@ -55,7 +57,7 @@ export function LongList({ label, itemId, count, of, scrollTops, children }: Pro
       onFocus={(event) => {
         const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
         const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
-        // A tap has enough to do at once.
+        // Draw these rows later, so that a tap shows its effect first.
         if (hasNeighbours) startTransition(() => setFocused(row));
         else setFocused(row);
         onFocus(event);
@@ -82,8 +84,8 @@ export function LongList({ label, itemId, count, of, scrollTops, children }: Pro
 }
 
 /**
- * Which rows are in view, and where all of them stand. `measured` is the `ref` of each; `scrolled`
- * is told how far the list is scrolled.
+ * Returns the visible rows and the heights of all rows. Use `measured` as the `ref` of each row. The scroll
+ * position is written to `scrolled`.
  */
 function useRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
   const [heights] = useState(() => new RowHeights(ROW_PX));
@@ -121,10 +123,10 @@ function useRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
         return { isAbove, by: heights.setHeight(row, offsetHeight) };
       });
       if (grown.every(({ by }) => by === 0)) return;
-      // Otherwise the rows would lie upon each other until the next frame.
+      // Draw at once. Otherwise, the rows would overlap until the next frame.
       flushSync(() => setInView((now) => ({ ...now })));
       const shift = grown.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
-      // What is in view stays where it is.
+      // When rows above the visible part have changed their heights, keep the visible ones in place.
       if (shift !== 0) scroller.scrollTop = scrollTop + shift;
     });
     return (row: HTMLElement | null) => {

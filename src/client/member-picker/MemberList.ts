@@ -8,18 +8,18 @@ export interface Member {
 }
 
 export interface MemberQuestion {
-  /** What the user searches for, as typed; empty for all members. */
+  /** The searched text, as the user has typed it. Empty for all members. */
   readonly text: string;
   readonly settings: SearchSettings;
-  /** Counts from 0. It moves on only when a page has arrived. */
+  /** Starts at 0. A page that could not be loaded is requested again. */
   readonly page: number;
-  /** How many members are listed already. */
+  /** The number of members that are already in the list. */
   readonly listed: number;
 }
 
 export interface MemberPage {
   readonly members: readonly Member[];
-  /** Those that are chosen now, if the answer tells them. */
+  /** All chosen members, if the answer names them. */
   readonly selected?: readonly Member[];
   readonly hasMore?: boolean;
 }
@@ -34,19 +34,19 @@ export type AskForMembers = (
   signal: AbortSignal,
 ) => Promise<MemberAnswer>;
 
-/** The members to choose from, as they come from the server: all or those found, page by page. */
+/** The available members or the results of a search, which the server sends page by page. */
 export class MemberList {
   readonly #ask: AskForMembers;
   readonly #latest = new Latest();
   #question: MemberQuestion | undefined;
-  /** The codes of those listed. */
+  /** The codes of the members in the list. */
   #known = new Set<string>();
-  /** What the list was searched for. */
+  /** The searched text. Empty if the list contains all members. */
   text = "";
   members: readonly Member[] = [];
   hasMore = false;
   isLoading = false;
-  /** Why the last question brought nothing. It can be empty: not every failure has a message. */
+  /** The message if the last request failed. It can be empty. Undefined if there was no failure. */
   failure: string | undefined;
 
   constructor(ask: AskForMembers) {
@@ -54,7 +54,10 @@ export class MemberList {
     observeFields(this);
   }
 
-  /** Begins anew. The page comes back once it is taken over; without one there is nothing new. */
+  /**
+   * Clears the list and loads its first page. Returns undefined if that fails, or if a later request has
+   * replaced this one.
+   */
   load(text: string, settings: SearchSettings): Promise<MemberPage | undefined> {
     this.text = text;
     this.members = [];
@@ -89,8 +92,8 @@ export class MemberList {
   }
 
   /**
-   * Takes note of a member, and tells whether it is new: without `privateCollections`, each page begins again
-   * from the first one.
+   * Remembers a member, and returns whether it is new. Without `privateCollections`, each answer starts with
+   * the first member again.
    */
   readonly #note = ({ hostCode }: Member): boolean => {
     const isNew = !this.#known.has(hostCode);

@@ -13,11 +13,11 @@ import { PinChoice } from "./PinChoice.tsx";
 
 type Props = {
   picker: MemberPicker;
-  /** How far each list was scrolled. */
+  /** The last scroll position of each list. */
   scrollTops: WeakMap<object, number>;
 };
 
-/** All members, or those found. */
+/** All members, or the results of a search. */
 export const AvailableMembers = observer(function AvailableMembers(props: Props) {
   const { list } = props.picker;
   const texts = useTexts();
@@ -29,7 +29,7 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
   return <EmptyState icon="searchg.svg" text={text} />;
 });
 
-/** Before the members stands the row for all, after them the one for more. */
+/** The list may begin with a row for all members, and end with a row that loads more. */
 const Members = observer(function Members({ picker, scrollTops }: Props) {
   const { allName, hasPins, list, title } = picker;
   const { hasMore, members, text } = list;
@@ -64,7 +64,7 @@ const AllChoice = observer(function AllChoice({ picker }: { picker: MemberPicker
 
 type MemberProps = { picker: MemberPicker; member: Member };
 
-/** Drawn by itself, so that it stays as it is while the list scrolls. */
+/** A component of its own, so that scrolling the list doesn't draw it again. */
 const MemberChoice = observer(function MemberChoice({ picker, member }: MemberProps) {
   const { isSingle, selection, tap, textOf } = picker;
   return (

@@ -8,7 +8,7 @@ const named = (...names: string[]): Member[] =>
   names.map((name) => ({ hostCode: name.toUpperCase(), name }));
 const FAILED = { ok: false, reason: "server", status: 500, message: "No", data: null } as const;
 
-/** A picker whose questions are answered by hand, in whatever order. */
+/** Creates a picker whose requests the test answers, in any order. */
 function start(options: Partial<PickerOptions> = {}) {
   const asked: { question: MemberQuestion; answer: (given: MemberAnswer) => void }[] = [];
   const picker = new MemberPicker(() => english, {
@@ -94,7 +94,7 @@ test("a selection that may lack some is completed, and what the user has done me
     ["", "ab"],
     ["c", "abc"],
     ["a", "b"],
-    // It was not seen to be chosen.
+    // The user could not see that b was already chosen, so tapping it doesn't remove it.
     ["b", "ab"],
   ] as const) {
     const { picker, answer, chosen } = start(options);

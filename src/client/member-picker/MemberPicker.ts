@@ -5,37 +5,36 @@ import { type AskForMembers, type Member, MemberList, type MemberPage } from "./
 import { MemberSelection, type SelectionRules } from "./MemberSelection.ts";
 
 export interface PickerOptions extends SelectionRules {
-  /** What the members are of, such as "Store". */
+  /** The name of the key or dimension, such as "Store". */
   readonly title: string;
   readonly ask: AskForMembers;
-  /** The members chosen already. Without them, the first answer tells. */
+  /** The chosen members. By default, the first answer names them. */
   readonly selected?: readonly Member[] | undefined;
-  /** There may be more of them, which the first answer tells. */
+  /** `selected` may be incomplete until the first answer names all chosen members. */
   readonly isSelectedPartial?: boolean | undefined;
-  /** How many more there are until then. */
+  /** The number of chosen members that are missing in `selected`. */
   readonly unnamedCount?: number | undefined;
-  /** Names the list of chosen members; "{0}" stands for their number. */
+  /** The name of the list of chosen members. "{0}" is replaced by their number. */
   readonly selectedFormat?: string | undefined;
-  /** Names a first row for all members. It is ticked as long as no member is. */
+  /** Adds a first row with this name for all members. It is ticked while no member is chosen. */
   readonly allName?: string | undefined;
-  /** Whether the chosen members are left out. Without it, that is not asked. */
+  /** Whether the chosen members are excluded. If undefined, the user isn't offered this. */
   readonly isExcluded?: boolean | undefined;
-  /** The chosen members can be looked at only. */
   readonly isReadOnly?: boolean | undefined;
-  /** Whether they are left out can be changed. Without it, that goes with the members. */
+  /** Whether the user can change `isExcluded`. By default, only if the members can be changed, too. */
   readonly canTurn?: boolean | undefined;
-  /** Offers to clear the list of chosen members. */
+  /** Adds a button that clears the list of chosen members. */
   readonly canClear?: boolean | undefined;
   /**
-   * Where a tap leads to a member as long as none is pinned. Rows then have a pin in place of a box,
-   * and the first pin makes further taps pin, too.
+   * Called when the user taps a member while none is pinned. With this function, rows have a pin instead of a
+   * check box. Once a member is pinned, a tap pins others, too.
    */
   readonly onGoTo?: ((member: Member) => void) | undefined;
 }
 
 type Tab = "available" | "selected";
 
-/** Two lists, of the members there are and of those that are chosen, and a search. */
+/** The available members, the chosen members, and a search. */
 export class MemberPicker {
   readonly #texts: () => Texts;
   readonly #options: PickerOptions;
@@ -99,7 +98,7 @@ export class MemberPicker {
     return canClear && !this.isReadOnly && this.tab === "selected" && hasSome;
   }
 
-  /** Names members by their codes once the user has chosen to search for codes. */
+  /** Returns the name of a member, or its code if the user has set the search to codes. */
   textOf({ hostCode, name }: Member): string {
     return this.header.searchSettings.viewBy === "1" ? hostCode : name;
   }
@@ -108,7 +107,7 @@ export class MemberPicker {
     if (!this.isReadOnly) this.tab = tab;
   }
 
-  /** Lists all members. The server also names all that are chosen. */
+  /** Loads all members. The answer also names the chosen ones. */
   load(): Promise<void> {
     return this.#load("");
   }
@@ -117,7 +116,6 @@ export class MemberPicker {
     this.#take(await this.list.loadMore());
   }
 
-  /** Asks again what has failed. */
   retry(): Promise<void> {
     return this.#load(this.list.text);
   }
@@ -136,7 +134,7 @@ export class MemberPicker {
     this.isExcluded = isExcluded;
   }
 
-  /** False keeps the search open: there is nothing to search for. */
+  /** Returns false if there is nothing to search for. The search field then stays open. */
   #search(text: string): boolean {
     if (text === "") {
       if (this.list.failure !== undefined) void this.load();
@@ -158,7 +156,7 @@ export class MemberPicker {
 
   #take(page: MemberPage | undefined): void {
     if (!page) return;
-    // A search need not tell who is chosen.
+    // The answer to a search may not name the chosen members.
     if (page.selected || this.list.text === "") this.selection.complete(page.selected);
     this.selection.takeNames([...page.members, ...(page.selected ?? [])]);
   }

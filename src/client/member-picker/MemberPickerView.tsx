@@ -12,22 +12,22 @@ import "./member-picker.css";
 
 type Props = {
   picker: MemberPicker;
-  /** Where the back icon does not simply lead to the page before. */
+  /** Called by the back icon. By default, it opens the previous page. */
   onBack?: (() => void) | undefined;
-  /** What the members are of, where the title is another name. */
+  /** The name of the key or dimension, if the title is another name. */
   subTitle?: string | undefined;
-  /** What else can be done with the whole list. */
+  /** More commands for the whole list, drawn below it. */
   foot?: ReactNode;
-  /** The bar at the end of the page. */
+  /** The bar at the bottom of the page. */
   children?: ReactNode;
 };
 
-/** A page of a panel on which members are chosen. */
+/** A page of a panel on which the user chooses members. */
 export const MemberPickerView = observer(function MemberPickerView(props: Props) {
   const { picker, onBack, subTitle, foot, children } = props;
   const { header, isReadOnly, list, selection, tab, title } = picker;
   const texts = useTexts();
-  // Each list is scrolled by itself, and keeps its place as long as it stays the same.
+  // Each list has its own scroll position, and keeps it until its members change.
   const [scrollTops] = useState(() => new WeakMap<object, number>());
   const hasNone = (tab === "available" ? list : selection).members.length === 0;
   const isSearched = tab === "available" && list.text !== "";

@@ -2,23 +2,23 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Member } from "./MemberList.ts";
 
 export interface SelectionRules {
-  /** Choosing one takes the place of the one before. */
+  /** A new choice replaces the previous one. */
   readonly isSingle?: boolean | undefined;
-  /** A member that can't be chosen together with others, such as an average. */
+  /** Whether a member can't be combined with others, such as an average. */
   readonly standsAlone?: ((member: Member) => boolean) | undefined;
 }
 
 type Edit = (members: readonly Member[]) => readonly Member[];
 
-/** The members that are chosen, in the order in which that happened. */
+/** The chosen members, in the order in which they were chosen. */
 export class MemberSelection {
   readonly #rules: SelectionRules;
   #initial: readonly Member[];
   #isInitialPartial: boolean;
-  /** What the user has done since. */
+  /** The user's changes to the initial selection. */
   #edits: readonly Edit[] = [];
   members: readonly Member[];
-  /** More may be chosen than these: the server has yet to name them. */
+  /** More members may be chosen, but the server has not named them yet. */
   isPartial: boolean;
 
   constructor(members: readonly Member[] = [], rules: SelectionRules, isPartial: boolean) {
@@ -34,7 +34,7 @@ export class MemberSelection {
     return new Set(this.members.map(({ hostCode }) => hostCode));
   }
 
-  /** Other members are chosen than at first. */
+  /** Whether other members are chosen than initially. */
   get isChanged(): boolean {
     const { hostCodes } = this;
     const isKept = this.#initial.every(({ hostCode }) => hostCodes.has(hostCode));
@@ -58,17 +58,21 @@ export class MemberSelection {
     });
   }
 
-  /** Whoever was chosen, none is left. */
+  /** Also removes chosen members that the server has not named yet. */
   clear(): void {
     this.#edit(() => []);
     this.isPartial = false;
   }
 
-  /** The server names all that were chosen at first. What the user has done since still holds. */
+  /**
+   * Call when the server has named all members that were initially chosen. The user's changes are applied to
+   * them again.
+   */
   complete(members = this.#initial): void {
     if (!this.isPartial) return;
     const codes = new Set(members.map(({ hostCode }) => hostCode));
-    // Who is not among them is gone by now, and yet chosen until that is told.
+    // If a chosen member no longer exists, keep the initial selection. It then differs from the current one,
+    // so the panel applies the change.
     const isAnyGone = this.#initial.some(({ hostCode }) => !codes.has(hostCode));
     if (!isAnyGone) {
       this.#initial = members;
@@ -78,14 +82,14 @@ export class MemberSelection {
     this.members = this.#edits.reduce((before, edit) => edit(before), members);
   }
 
-  /** Back to what was chosen at first. */
+  /** Reverts all changes of the user. */
   drop(): void {
     this.#edits = [];
     this.members = this.#initial;
     this.isPartial = this.#isInitialPartial;
   }
 
-  /** The server tells anew who is chosen. */
+  /** Clears the selection until the server names the chosen members again. */
   forget(): void {
     this.#initial = [];
     this.#isInitialPartial = true;
@@ -97,7 +101,7 @@ export class MemberSelection {
     this.members = edit(this.members);
   }
 
-  /** Some are known by their code alone until the list names them. */
+  /** Adds the names of members of which only the code was known. */
   takeNames(listed: readonly Member[]): void {
     const { hostCodes } = this;
     const named = listed.filter(({ hostCode }) => hostCodes.has(hostCode));

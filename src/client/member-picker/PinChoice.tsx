@@ -9,7 +9,7 @@ import type { MemberPicker } from "./MemberPicker.ts";
 
 type Props = { picker: MemberPicker; member: Member };
 
-/** A member to go to, or to pin: by its pin, a long press or the space bar. */
+/** The row of a member. A tap opens the member. The pin icon, a long press and the space bar pin it. */
 export const PinChoice = observer(function PinChoice({ picker, member }: Props) {
   const { selection, tap, textOf, toggle } = picker;
   const texts = useTexts();
@@ -18,7 +18,7 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
   const text = textOf(member);
   const pinByKey = (event: KeyboardEvent) => {
     if (event.key !== " ") return;
-    // Otherwise the button is pressed, too, once the key is let go.
+    // Otherwise, releasing the key also clicks the button.
     event.preventDefault();
     if (event.type === "keydown" && !event.repeat) toggle(member);
   };
@@ -28,7 +28,8 @@ export const PinChoice = observer(function PinChoice({ picker, member }: Props) 
         type="button"
         className="choice-target"
         {...holdListeners}
-        // A mouse has the pin, and a keyboard the space bar.
+        // `holdListeners` would also pin the member after a right click. Mouse users have the icon for this,
+        // and keyboard users the space bar.
         onContextMenu={(event) => event.preventDefault()}
         onClick={() => tap(member)}
         onKeyDown={pinByKey}

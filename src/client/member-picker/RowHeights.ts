@@ -1,24 +1,27 @@
 /**
- * Where the rows of a long list stand. Nearly all have the usual height, and only the others are
- * kept: so a list of many thousands costs no more than a short one, and neither does its growth.
+ * The heights and positions of the rows in a long list. Almost all rows have the usual height, so only the
+ * others are stored. Therefore, many thousands of rows don't slow down the list.
  */
 export class RowHeights {
   readonly #usual: number;
-  /** How much higher a row is than usual. */
+  /** How much higher than usual some rows are. */
   readonly #extras = new Map<number, number>();
 
   constructor(usual: number) {
     this.#usual = usual;
   }
 
-  /** The distance from the beginning of the list. That of the row after the last is its length. */
+  /**
+   * Returns the distance of a row from the start of the list, in pixels. For the row after the last one, this
+   * is the height of the list.
+   */
   topOf(row: number): number {
     let top = row * this.#usual;
     for (const [other, extra] of this.#extras) if (other < row) top += extra;
     return top;
   }
 
-  /** The row that stands at a distance from the beginning. */
+  /** Returns the row at this distance from the start of the list. */
   rowAt(distance: number): number {
     let first = 0;
     let last = Math.max(0, Math.floor(distance / this.#usual));
@@ -30,7 +33,7 @@ export class RowHeights {
     return first;
   }
 
-  /** Gives by how much the row has grown. */
+  /** Returns by how much the height has changed. */
   setHeight(row: number, height: number): number {
     const before = this.#extras.get(row) ?? 0;
     const extra = Math.max(0, Math.round(height) - this.#usual);

@@ -2,8 +2,8 @@ import type { App } from "../app/App.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 
 /**
- * Of a long choice, the server may have listed only some members so far, and the user changes all.
- * False if it does not name the others, of which the user then knows.
+ * Loads the chosen members that the server has not listed yet, because a changed choice must contain all of
+ * them. If that fails, tells the user and returns false.
  */
 export async function completeChoices(
   { mask, messages, texts }: App,

@@ -17,7 +17,10 @@ import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { openingOf } from "./copies/DashboardCopy.ts";
 import { IDS, startOffline } from "./offlineFixture.ts";
 
-/** Comes back without a line and a sign-in, and opens the only dashboard in the first folder. */
+/**
+ * Starts the client again without a connection or a sign-in, and opens the only dashboard in the first
+ * folder.
+ */
 async function comeBackWithoutLine({
   app,
   device,
@@ -107,7 +110,7 @@ test("a copy says to which places it was narrowed, also to who has not signed in
   const copy = await comeBackWithoutLine(started);
   copy.interaction.openFilters({});
   const listed = copy.interaction.cardOf(FilterPanel)?.places;
-  // The sign on the button for filters tells of them, too.
+  // `copy.places` decides whether the filter button has a mark.
   expect([copy.filterSummary, listed?.places, copy.places]).toEqual([
     "Locations (2)",
     places,
@@ -115,7 +118,7 @@ test("a copy says to which places it was narrowed, also to who has not signed in
   ]);
 });
 
-/** What the cards of all widgets say. */
+/** Returns what the cards of all widgets show. */
 function describeWidgets({ interaction, widgets }: Dashboard) {
   return widgets.map((widget) => {
     interaction.openWidgetCard(widget, { x: 0, y: 0 });

@@ -8,7 +8,7 @@ import { OfflinePlace } from "./saving/OfflinePlace.ts";
 import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
 
-/** Dashboards on this device, which open without a server and for whoever holds it. */
+/** The copies of dashboards on this device. They open without a server, for anyone who holds the device. */
 export class Offline {
   readonly #app: App;
   readonly #store: OfflineStore;
@@ -20,12 +20,12 @@ export class Offline {
     this.saved = new SavedDashboards(app, this.#store);
   }
 
-  /** Lets the user choose where the open dashboard is kept. */
+  /** Lets the user choose a folder for a copy of the open dashboard. */
   choosePlace(dashboard: Dashboard): OfflinePlace {
     return new OfflinePlace(this.#app, this.#store, dashboard);
   }
 
-  /** Shows a dashboard that the address names by its `internalId`. */
+  /** Opens the copy whose `internalId` is in the address. */
   async open(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
     const { signal } = pages.expect();
@@ -39,7 +39,7 @@ export class Offline {
     if (signal.aborted) return;
     if (!stored) return pages.fail(missing);
     const entry = entries.find((each) => each.internalId === internalId);
-    // Several copies of one dashboard are told apart by the names that their user gave them.
+    // There may be several copies of one dashboard. The title is the name that the user gave to this one.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
     dashboards.showCopy(copy, openingOf(copy, this.#app));
   }

@@ -4,7 +4,7 @@ import type { Entry } from "../catalogue/entries/entries.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
 
-/** What a list shows of the device's own folders and dashboards. Their paths are their ids. */
+/** The fields that are the same for everything on the device. In these entries, `path` contains the id. */
 const OWN: Omit<Entry, "name" | "path" | "isFolder"> = {
   id: "",
   type: "offline",
@@ -25,7 +25,7 @@ export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[]
   }));
 }
 
-/** The dashboards of a folder with their pictures. Their figures stay where they are. */
+/** Returns the dashboards of a folder with their images, without reading their figures. */
 export function listEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,

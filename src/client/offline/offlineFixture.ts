@@ -5,7 +5,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { SavedDashboards } from "./page/SavedDashboards.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 
-/** Dashboards of the sample server. */
+/** The ids of sample dashboards. */
 export const IDS = {
   overview: "5a3e0000-0000-4000-a000-000000000000",
   quarter: "5a3e0001-0000-4000-a000-000000000003",
@@ -13,7 +13,10 @@ export const IDS = {
   storeMap: "5a3e0004-0000-4000-a000-000000000009",
 };
 
-/** A signed-in client with ways to save dashboards on the device, and to look at what is there. */
+/**
+ * Starts a signed-in client. Returns it with functions that save dashboards on the device and read what is
+ * there.
+ */
 export async function startOffline(dataSet = 0) {
   const started = await startClient({ dataSet });
   const { app } = started;
@@ -25,7 +28,7 @@ export async function startOffline(dataSet = 0) {
     return current;
   };
 
-  /** Goes into a folder of the panel for saving, which is made first if need be. */
+  /** Opens a folder in the panel for saving. If there is no such folder, creates it. */
   const place = async (dashboard: Dashboard, folderName: string) => {
     const found = app.offline.choosePlace(dashboard);
     await found.addFolder(folderName);
@@ -47,7 +50,7 @@ export async function startOffline(dataSet = 0) {
     return saved;
   };
 
-  /** What the device keeps of the dashboards in the folder on show. */
+  /** Returns what the device stores for the dashboards in the current folder. */
   const read = ({ entries }: SavedDashboards) =>
     Promise.all(
       entries.map(async ({ path }) => {

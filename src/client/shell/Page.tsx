@@ -16,26 +16,28 @@ type Props = {
   tab: TabName;
   /** The item id of the toolbar. */
   itemId: string;
-  /** The item id of the back button; without one there is none. */
+  /** The item id of the back button. Without it, there is no back button. */
   backId?: string | false;
   title: string;
-  /** Where several pages share this place: what the one on show is about. */
+  /**
+   * What the page is about, if several pages share this tab. When it changes, the focus moves to the new
+   * page.
+   */
   subject?: unknown;
   /**
-   * Something that holds the title and can do more than it. Another title is to be another element:
-   * screen readers would not notice that what they stand on has a new text.
+   * Replaces the title, for example with a title that is also a button. Use another element for another
+   * title: screen readers don't notice when the text of a focused element changes.
    */
   heading?: ReactNode;
-  /** Takes the place of the whole toolbar. */
+  /** Replaces the whole toolbar. */
   bar?: ReactNode;
-  /** Buttons that always stand beside the title. */
+  /** Buttons that are always beside the title. */
   actions?: ReactNode;
-  /** Choices for what the page shows. On a phone they lie where the thumb is. */
+  /** Controls for what the page shows. On a phone, they are at the bottom, where the thumb reaches them. */
   tools?: ReactNode;
   children: ReactNode;
 };
 
-/** A page of the main screen under its toolbar. */
 export const Page = observer(function Page(props: Props) {
   const {
     app,
@@ -77,7 +79,7 @@ export const Page = observer(function Page(props: Props) {
   );
 });
 
-/** Names the page on show in the browser's tabs and history, and to screen readers. */
+/** The title appears in the browser's tabs and history, and screen readers read it. */
 function useWindowTitle(title: string, isShown: boolean): void {
   useEffect(() => {
     if (!isShown) return;

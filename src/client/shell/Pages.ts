@@ -5,7 +5,7 @@ import type { App } from "../app/App.ts";
 import type { RequestOptions } from "../connection/Connection.ts";
 
 export type PageName =
-  /** Empty: the first page is still on its way. */
+  /** The first page is still loading. */
   | "dummy"
   | "homeTab"
   | "dashboardList"
@@ -15,26 +15,26 @@ export type PageName =
   | "settingsTab"
   | "offlineTab"
   | "helpPage"
-  /** In place of a page that the address names and the server did not give. */
+  /** Replaces a page in the address that could not be loaded. */
   | "failedPage";
 
-/** The folders and the open dashboard share one place. */
+/** The folders and the open dashboard share one tab. */
 export type TabName = Exclude<PageName, "dashboardList" | "dashboardView"> | "dashboardsTab";
 
-/** Where the user is behind the sign-in: the page on show, the one that is coming, and the way back. */
+/** The current page, the one that is loading, and the way back. */
 export class Pages {
   readonly #app: App;
   readonly #coming = new Latest();
   readonly events = new Events<{
-    /** Fires again when a page shows something else. */
+    /** Also fires when the same page shows something else. */
     shown: [page: PageName];
     left: [page: PageName];
   }>();
   shown: PageName = "dummy";
-  /** What the address names and did not come, and why. */
+  /** The title of the page that could not be loaded, and the reason. */
   failure = { title: "", message: "" };
   isMenuOpen = false;
-  /** The user came to the first page by the menu, and may want to go back. */
+  /** The user has opened the home page from the menu, and may want to go back. */
   offersBack = false;
 
   constructor(app: App) {
@@ -48,8 +48,8 @@ export class Pages {
   }
 
   /**
-   * The options of a question whose answer is a page. Only the page that was asked for last comes:
-   * the next question, or any page that shows, ends this one.
+   * Returns the options for a request whose answer opens a page. Only the page that was requested last opens:
+   * the next request, or any page that appears, aborts this one.
    */
   expect(): RequestOptions & { readonly signal: AbortSignal } {
     const onCancel = () => {
@@ -64,7 +64,7 @@ export class Pages {
     };
   }
 
-  /** Another address has taken the place of the one whose page was to come. */
+  /** Call when the address no longer names the page that is loading. That page then doesn't open. */
   forgetComing(): void {
     this.#coming.end();
   }
@@ -79,21 +79,22 @@ export class Pages {
   }
 
   /**
-   * The expected page does not come. If the address names it, the user can try again in its place;
-   * if it was only tapped, the page with what was tapped is still there.
+   * Call when a page could not be loaded. If the address names it, `failedPage` appears, where the user can
+   * try again. If the user has only tapped a link to it, the current page stays.
    */
   fail(message: string): void {
     const { catalogue, routes } = this.#app;
     if (!routes.isAwaited) return;
     this.failure = { title: catalogue.titleOf(routes.route), message };
-    // After a sign-in there is to be more than an apology, unless what the user had begun waits here.
+    // After a sign-in, the home page is more useful than an error. But the history entry may contain
+    // unfinished work, which would be lost.
     if (this.shown === "dummy" && !routes.isRemembered) routes.redirect("home");
     else this.show("failedPage");
   }
 
   /**
-   * The user turned away from the expected page before it came. If the address names it already, the
-   * client leaves that for the page before.
+   * Call when the user cancels the page that is loading. If the address already names it, the client returns
+   * to the previous page.
    */
   turnBack(): void {
     const { routes } = this.#app;
@@ -102,14 +103,17 @@ export class Pages {
     else routes.redirect("home");
   }
 
-  /** Back and a reload find the page on show as its user leaves it. */
+  /** Stores the state of the current page in the history, for the back button and a reload. */
   remember(): void {
     const { catalogue, dashboards } = this.#app;
     dashboards.current?.remember();
     catalogue.remember();
   }
 
-  /** Goes elsewhere, once nothing unfinished is left behind that the user wants to keep. */
+  /**
+   * Calls `go`, which leaves the page. If there is unfinished work, the user is asked first, and may choose
+   * to stay.
+   */
   leave(go: () => void, stay: () => void = () => undefined): void {
     const { dashboards, messages } = this.#app;
     const { current } = dashboards;
@@ -125,7 +129,7 @@ export class Pages {
     });
   }
 
-  /** To the page before; from the first one to the start, and never out of the client. */
+  /** Opens the previous page. From the first one, it leads to the home page, and never out of the client. */
   goBack(): void {
     const { layers, routes, session } = this.#app;
     layers.closeAll();
@@ -144,13 +148,16 @@ export class Pages {
     else this.#leave();
   }
 
-  /** To the sign-in, and from there back to the page on show, unless that is for working offline. */
+  /**
+   * Opens the sign-in page. After the sign-in, the current page opens again, unless it was the list of
+   * offline copies.
+   */
   signIn(): void {
     if (this.shown === "offlineTab") this.#leave();
     else this.#app.viewport.show("login");
   }
 
-  /** Without a session there is no start to go to but the sign-in. */
+  /** The home page needs a session. Without one, the sign-in page takes its place. */
   #leave(): void {
     const { device, viewport } = this.#app;
     device.page.replace({ page: 0 }, "");

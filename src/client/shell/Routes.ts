@@ -3,26 +3,27 @@ import type { Page } from "../device/Device.ts";
 import { type HistoryState, type PageState, pageStateOf } from "../device/HistoryState.ts";
 
 /**
- * Runs a route with what stands behind its name and a slash, as it stands in the address. Who has turned
- * back from a page before it came may find the one of this route still on show.
+ * Opens the page of a route. `argument` is the rest of the route after its name, exactly as in the address.
+ * `hasTurnedBack` means that the user has cancelled another page while it was loading, so this one may still
+ * be there.
  */
 export type RouteHandler = (argument: string, hasTurnedBack: boolean) => void;
 
-/** The pages of the client by the names that the location hash gives them. */
+/** The pages of the client, by the names that they have in the hash of the address. */
 export class Routes {
   readonly #page: Page;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
   readonly #leave: (go: () => void) => void;
-  /** The position of the entry on show. */
+  /** The position of the current entry in the history. */
   #reached = 0;
-  /** The route on show, without its argument. */
+  /** The name of the current route, without its argument. */
   current = "";
-  /** The address names a page that has not come yet. */
+  /** The page in the address is still loading. */
   isAwaited = false;
-  /** There is a page of the client's own before this one. */
+  /** The previous page in the history belongs to the client. */
   canGoBack = false;
 
-  /** `leave` lets the user finish with the page on show before he or she goes elsewhere. */
+  /** `leave` calls the given function, but first asks the user about unfinished work. */
   constructor(
     page: Page,
     handlers: { readonly [name: string]: RouteHandler },
@@ -42,22 +43,22 @@ export class Routes {
     return this.#page.hash.length <= 1;
   }
 
-  /** The remembered state of the page on show. */
+  /** What the history stores about the current page. */
   get state(): HistoryState {
     return this.#page.state ?? {};
   }
 
-  /** The entry knows how the user left its page, and not only where it stands. */
+  /** The history entry contains the state of its page, and not only its position. */
   get isRemembered(): boolean {
     return Object.keys(pageStateOf(this.state)).length > 0;
   }
 
-  /** The address as `go` takes it. */
+  /** The route in the address, in the format of `go`. */
   get route(): string {
     return this.#page.hash.slice(1);
   }
 
-  /** Goes to a route such as `dashboards/<id>`; the page before stays in the history. */
+  /** Opens a route such as `dashboards/<id>`. The previous page stays in the history. */
   go(route: string, state: PageState = {}): void {
     this.#leave(() => {
       this.push(route, state);
@@ -65,19 +66,19 @@ export class Routes {
     });
   }
 
-  /** Goes to a route in place of the one on show. */
+  /** Opens a route that replaces the current one in the history. */
   redirect(route: string): void {
     this.#page.replace({ page: this.#position ?? 0 }, `#${route}`);
     this.run();
   }
 
-  /** What is on show has got another address. */
+  /** Changes only the address. The page stays as it is. */
   rename(route: string): void {
     this.#page.replace(this.#page.state, `#${route}`);
     this.#look();
   }
 
-  /** Adds an entry for what is on show already. */
+  /** Adds a history entry for something that is already open. */
   push(route: string, state: PageState = {}): void {
     if (`#${route}` === this.#page.hash) {
       this.replaceState(state);
@@ -87,18 +88,18 @@ export class Routes {
     this.#look();
   }
 
-  /** Remembers more of the page on show, for when the user comes back to it. */
+  /** Stores the state of the current page, for when the user comes back to it. */
   replaceState(state: PageState): void {
     const { hash } = this.#page;
     this.#page.replace({ ...state, page: this.#position ?? 0 }, hash);
   }
 
-  /** Never leaves the client: on its first page nothing happens. */
+  /** Never leaves the client: on its first page, nothing happens. */
   back(): void {
     if (this.canGoBack) this.#page.back();
   }
 
-  /** Shows what the address names; without a known name, the home page. */
+  /** Opens the page in the address. If the name is unknown, it is the home page. */
   run(): void {
     this.#run(false);
   }
@@ -112,7 +113,7 @@ export class Routes {
   }
 
   readonly #onMoved = (): void => {
-    // An address that the user typed makes an entry without any state, after the one on show.
+    // If the user types an address, the browser adds an entry without state after the current one.
     if (this.#position === undefined) {
       this.#page.replace({ page: this.#reached + 1 }, this.#page.hash);
     }

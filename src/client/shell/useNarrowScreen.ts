@@ -2,10 +2,13 @@ import { useSyncExternalStore } from "react";
 import { seenPart } from "../../shared/ui/floating/seenPart.ts";
 import { readRemPx } from "../../shared/ui/textScale.ts";
 
-/** Below this width a page's tools do not fit beside its title. Larger text needs more room. */
+/**
+ * On narrower screens, a page's tools don't fit beside its title. In `rem`, because larger text needs more
+ * space.
+ */
 const NARROW_REM = 625 / 16;
 
-/** Whether the screen has no room for more than a title at the top, at the user's size of text. */
+/** Whether only the title of a page fits at the top. Depends on the user's text size. */
 export function useNarrowScreen(): boolean {
   return useSyncExternalStore(watch, isNarrow);
 }

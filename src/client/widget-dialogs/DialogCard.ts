@@ -2,24 +2,24 @@ import type { Panel, PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor } from "../widgets/WidgetHost.ts";
 
-/** What changes one widget. It is a page of that widget's card, or has a card of its own. */
+/** A dialog that changes one widget. It is a page in the card of that widget, or has its own card. */
 export interface WidgetDialog extends PanelPage {
   readonly widget: Widget;
   readonly panel: Panel;
 }
 
 export interface DialogOptions {
-  /** That of the card whose page the dialog is. Without it the dialog has a panel of its own. */
+  /** The panel of the card in which the dialog is a page. By default, the dialog has its own panel. */
   readonly panel?: Panel;
-  /** What the same button has opened before. */
+  /** The last dialog that the same button has opened. */
   readonly previous?: WidgetDialog | undefined;
 }
 
-/** A dialog in a card of its own, beside what was tapped. */
+/** The card of a dialog that isn't a page in another card. It opens beside what the user has tapped. */
 export class DialogCard {
   readonly dialog: WidgetDialog;
   readonly anchor: Anchor;
-  /** Sets how wide the card is. */
+  /** The class that sets the width of the card. */
   readonly className: string | undefined;
 
   constructor(dialog: WidgetDialog, anchor: Anchor, className?: string) {

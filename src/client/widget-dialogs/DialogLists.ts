@@ -4,16 +4,18 @@ import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
 import type { Answer } from "../connection/Connection.ts";
 
-/** Something that a widget could have. Those with children only hold others. */
+/** A measure or group that the user can add to a widget. With children, it is a folder. */
 export interface TreeNode<Node> {
   readonly text: string;
-  /** What the header says while its children show, if that is not its text. */
+  /** The title of the dialog while this folder is open. By default, that is the folder's text. */
   readonly title?: string;
-  /** The folders that hold what a search has found: each key may have a "City". */
+  /**
+   * The folders that contain a search result. They distinguish results with the same text, such as the "City"
+   * of each key.
+   */
   readonly place?: string;
-  /** Stands before its text. */
   readonly icon?: string;
-  /** Being chosen, it takes the place of its neighbour. */
+  /** Only one of these nodes can be chosen. Another choice replaces it. */
   readonly isSingle?: boolean;
   readonly children?: readonly Node[];
 }
@@ -22,23 +24,26 @@ interface Options<Node> {
   readonly content: "Measures" | "GroupBys";
   readonly title: string;
   readonly texts: Texts;
-  /** Whether things can be added, and so searched for. */
+  /** Whether the user can add nodes, and therefore search for them. */
   readonly canAdd: boolean;
-  /** Asks for all that could be added. */
+  /** Loads all nodes that the user can add. */
   readonly load: () => Promise<Answer<readonly Node[]>>;
-  /** Whether the widget has it already. */
+  /** Whether the widget already has this node. */
   readonly isChosen: (node: Node) => boolean;
-  /** The user has tapped something that could be added. */
+  /** Called when the user taps a node that isn't a folder. */
   readonly choose: (node: Node) => void;
-  /** What a search finds in place of something that holds no others; undefined hides it. */
+  /**
+   * Returns the search result for a node that isn't a folder. With undefined, the search never finds the
+   * node.
+   */
   readonly find?: (node: Node) => Node | undefined;
-  /** A search that began in basic mode was cleared, or given up. */
+  /** Called when the user has cleared or cancelled a search that started in basic mode. */
   readonly onReturn?: () => void;
 }
 
 /**
- * What a widget has and, folder by folder, what it could have. At first there is the one list of
- * what it has; the advanced mode adds the other one.
+ * The lists in a dialog that adds measures or groups to a widget. In basic mode, there is only the list of
+ * what the widget has. In advanced mode, a second list shows what the user can add, in folders.
  */
 export class DialogLists<Node extends TreeNode<Node>> {
   readonly #options: Options<Node>;
@@ -46,15 +51,15 @@ export class DialogLists<Node extends TreeNode<Node>> {
   readonly header: SearchHeader;
   viewMode: "basic" | "advanced" = "basic";
   tab: "available" | "selected" = "selected";
-  /** Undefined until the server has told. */
+  /** All nodes that the user can add. Undefined until they have loaded. */
   tree: readonly Node[] | undefined = undefined;
-  /** Why there is no tree. */
+  /** The message if the tree could not be loaded. It can be empty. */
   failure: string | undefined = undefined;
-  /** The folders that lead to the one in view. */
+  /** The open folder, after the folders that contain it. */
   path: readonly Node[] = [];
-  /** What a search has found, as long as it shows. */
+  /** The results of a search, while they are visible. */
   found: readonly Node[] | undefined = undefined;
-  /** Where the last search began, until it is cleared. */
+  /** The mode and tab in which the last search was started, until it is cleared. */
   searchedFrom: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
   constructor(options: Options<Node>) {
@@ -83,22 +88,22 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.viewMode === "advanced" && this.#options.canAdd && isAtRoot;
   }
 
-  /** A search has led from the basic mode to the advanced one. */
+  /** Whether a search has switched from basic to advanced mode. */
   get searchFromBasic(): boolean {
     return this.viewMode === "advanced" && this.searchedFrom?.viewMode === "basic";
   }
 
-  /** A search is under way, or shows what it has found. */
+  /** Whether a search is running or its results are visible. */
   get isSearching(): boolean {
     return this.header.phase === "results" || this.found !== undefined;
   }
 
-  /** Offers the advanced mode. */
+  /** Whether there is a button that switches to advanced mode. */
   get hasModeControl(): boolean {
     return this.viewMode === "basic" && this.#options.canAdd && !this.header.showSearchResults;
   }
 
-  /** Rows of the list of what could be added; undefined while it is not known. */
+  /** The rows in the list of available nodes. Undefined until they have loaded. */
   get nodes(): readonly Node[] | undefined {
     return this.found ?? this.path.at(-1)?.children ?? this.tree;
   }
@@ -107,7 +112,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.tab === "available" && !this.nodes && this.failure === undefined;
   }
 
-  /** Out of a folder, or of what a search has found. */
+  /** Leaves the open folder or the results of a search. */
   get wayBack(): (() => void) | undefined {
     if (this.found) return this.leaveResults;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
@@ -129,9 +134,9 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.#options.isChosen(node);
   }
 
-  /** Opens a folder. What is no folder is chosen, or is so no longer. */
+  /** Opens a folder. Any other node is added to the widget, or removed if the widget has it. */
   tap(node: Node): void {
-    // Several results can be chosen, one after the other.
+    // Search results stay visible, so that the user can choose several.
     if (!this.found) this.disableSearch();
     if (!node.children) {
       this.#options.choose(node);
@@ -146,32 +151,35 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
-  /** From what a search has found to all that could be added. */
+  /** Closes the results of a search, and shows all available nodes. */
   leaveResults(): void {
     this.path = [];
     this.disableSearch();
   }
 
-  /** Asks once, and after a failure whenever it is wanted again. */
+  /** Loads the tree once. After a failure, the next call tries again. */
   load(): Promise<void> {
     if (this.tree) return Promise.resolve();
     this.#loading ??= this.#load();
     return this.#loading;
   }
 
-  /** Something else can be added from now on. Undefined if that has yet to be asked for. */
+  /** Replaces the tree. With undefined, the next call of `load` loads it. */
   take(tree: readonly Node[] | undefined): void {
     this.path = [];
     this.tree = tree;
     this.#updateTitle();
   }
 
-  /** After a failure; a search that waited for the answer goes on. */
+  /** Call after a failure. A search that was waiting for the tree continues. */
   retry(): Promise<void> {
     return this.isSearching ? this.#find(this.header.searchText) : this.load();
   }
 
-  /** Leads out of the folder or the search, to what the widget has. False if that shows already. */
+  /**
+   * Leaves the folder or the search, and shows what the widget has. Returns false if that list is already
+   * visible.
+   */
   returnToSelected(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
     this.leaveResults();
@@ -179,14 +187,14 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return true;
   }
 
-  /** Gives up a search that began in basic mode, and all that came of it. False if there is none. */
+  /** Cancels a search that was started in basic mode. Returns false if there is none. */
   cancelSearch(): boolean {
     if (!this.searchFromBasic) return false;
     this.header.clearSearch();
     return true;
   }
 
-  /** Its results go, and the user stays where he or she is. */
+  /** Closes the search and its results, without returning to where it was started. */
   disableSearch(): void {
     this.header.phase = "idle";
     this.found = undefined;
@@ -222,7 +230,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.viewMode = "advanced";
     this.tab = "available";
     await this.load();
-    // The user may have gone on meanwhile.
+    // The user may have closed the search or started another one while the tree was loading.
     const isWanted = this.header.phase === "results" && this.header.searchText === text;
     if (!isWanted || !this.tree) return;
     const { find = (node: Node) => node } = this.#options;
@@ -245,7 +253,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     if (searchFromBasic) this.#options.onReturn?.();
   };
 
-  /** While the results of a search show, the header names the search. */
+  /** While search results are visible, the title is the searched text. */
   #updateTitle(): void {
     if (this.header.showSearchResults) return;
     const folder = this.tab === "available" ? this.path.at(-1) : undefined;
@@ -264,7 +272,7 @@ function leavesOf<Node extends TreeNode<Node>>(
 ): readonly Leaf<Node>[] {
   return nodes.flatMap((node) => {
     if (node.children) return leavesOf(node.children, [...folders, node.text]);
-    // With collections, a dimension lies in a folder of its own name.
+    // A dimension with collections is in a folder of the same name, which is left out here.
     const names = [...folders, node.text];
     const place = folders.filter((name, index) => name !== names[index + 1]);
     return [{ node, place: place.join(" / ") }];

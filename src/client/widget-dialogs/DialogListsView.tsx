@@ -12,13 +12,15 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
-  /** As for a header. Out of a folder leads the same icon by itself, out of a search the gesture alone. */
+  /**
+   * Called by the back icon, as in `useWayBack`. While a folder is open, the icon leaves that folder instead.
+   */
   onBack?: (() => void) | null | undefined;
-  /** What the widget has. */
+  /** The list of what the widget has. */
   children: ReactNode;
 };
 
-/** The header, the tabs and the list of a dialog in which things are added to a widget. */
+/** The header, tabs and lists of a dialog that adds measures or groups to a widget. */
 export const DialogListsView = observer(function DialogListsView<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
@@ -83,7 +85,7 @@ const Available = observer(function Available<Node extends TreeNode<Node>>(props
       {nodes.map((node, index) =>
         node.children ? (
           <ChoiceFolder
-            // biome-ignore lint/suspicious/noArrayIndexKey: two can have the same name, and none moves.
+            // biome-ignore lint/suspicious/noArrayIndexKey: nodes never move, and texts can repeat.
             key={index}
             text={node.text}
             icon={node.icon}
@@ -92,7 +94,7 @@ const Available = observer(function Available<Node extends TreeNode<Node>>(props
           />
         ) : (
           <Choice
-            // biome-ignore lint/suspicious/noArrayIndexKey: as above.
+            // biome-ignore lint/suspicious/noArrayIndexKey: nodes never move, and texts can repeat.
             key={index}
             text={node.text}
             {...(node.place && { detail: node.place })}

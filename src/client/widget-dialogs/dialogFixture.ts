@@ -13,7 +13,7 @@ export interface WidgetToOpen {
   readonly dataSet?: number;
 }
 
-/** A widget of a sample dashboard, with its data, and what is asked of the server from then on. */
+/** Opens a sample dashboard and loads one of its widgets. `updates` returns the requests since then. */
 export async function openWidget({
   path = "/Published/Sales+Overview",
   id = 1,
@@ -40,7 +40,7 @@ export function search<Node extends TreeNode<Node>>(lists: DialogLists<Node>, te
   lists.header.onEnableSearch();
 }
 
-/** Taps what could be added, and waits for the answer. */
+/** Taps an available node, and waits for the answer. */
 export function tapNode<Node extends TreeNode<Node>>(
   lists: DialogLists<Node>,
   name: string,
@@ -51,7 +51,7 @@ export function tapNode<Node extends TreeNode<Node>>(
   return settle();
 }
 
-/** What a request tells of a widget. */
+/** Returns what a request says about a widget. */
 export function parameterOf(fields: JsonObject | undefined, id = 1): JsonObject {
   const entries = JSON.parse(decodeURIComponent(String(fields?.widgets ?? "[]")));
   return entries.find((entry: JsonObject) => entry.id === id) ?? {};

@@ -16,7 +16,7 @@ import { SettingsDialogView } from "./settings/SettingsDialogView.tsx";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
-/** One row of the table from the class of a page to its view, which draws pages of this class only. */
+/** Creates a view that only draws pages of one class. */
 function pageView<Page extends PanelPage>(
   Kind: abstract new (...given: never[]) => Page,
   draw: (page: Page) => ReactNode,
@@ -35,7 +35,7 @@ const pageViews = [
   pageView(ListPicker, (picker) => <ListPickerPage picker={picker} />),
 ];
 
-/** Draws a page of any widget dialog, whoever has opened it. Undefined for pages of others. */
+/** Draws a page of any widget dialog. Returns undefined for all other pages. */
 export function drawDialogPage(page: PanelPage): ReactNode {
   return pageViews.map((draw) => draw(page)).find(Boolean);
 }

@@ -13,7 +13,7 @@ import { MeasuresDialog } from "./measures/MeasuresDialog.ts";
 import { SettingsDialog } from "./settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "./types/WidgetTypePicker.ts";
 
-/** A dashboard to explore, whose first widget compares the sales of regions. */
+/** Opens a dashboard in explore mode. Its first widget compares the sales of regions. */
 async function explore() {
   const started = await openWidget({ path: "/Published/Samples/Explore+Mode" });
   const { app, dashboard, widget } = started;
@@ -46,7 +46,7 @@ async function explore() {
     if (!panel || !choice) throw new Error(`There is no filter ${name}.`);
     choice.picker.tap({ hostCode: value, name: value });
     await panel.panel.apply();
-    // Widgets that are out of date are fetched again when they are seen.
+    // Visible widgets with outdated figures are loaded again.
     await settle();
   };
   return { ...started, names, pick, setDates, filter };
@@ -84,12 +84,12 @@ test("what the settings show of the dashboard's prices becomes the widget's own 
   await pick(dialog.chartTypes, "Bars");
   await dialog.panel.apply();
   expect(parameterOf(updates().at(-1))).toMatchObject({ appliedEquiv: "2023" });
-  // The widget alone can do without.
+  // For this widget alone, the user can turn off the prices.
   const again = open();
   await pick(again.equivs, "None");
   await again.panel.apply();
   expect(open().equivs.selection?.text).toBe("None");
-  // A colleague may have chosen the same in another language.
+  // Another user may have saved this choice in another language.
   widget.context = { ...widget.context, equivLabel: "Keine(s)" };
   expect(open().equivs.selection?.text).toBe("None");
 });

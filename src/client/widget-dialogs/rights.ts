@@ -1,12 +1,14 @@
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 
-/** Whether the user can add and remove things. The server says with a feature that it can. */
+/**
+ * Whether the user may add and remove entries in a dialog. `feature` is the server's feature that this needs.
+ */
 export function supportsAdvancedMode(dashboard: Dashboard, feature: string): boolean {
   const { description, features } = dashboard;
   return description.isAdvancedViewer === true && features.hasFeature(feature);
 }
 
-/** Whether that is offered in this dashboard, too. */
+/** Whether this dashboard also allows the user to add and remove entries. */
 export function allowAdvancedModeControls(dashboard: Dashboard, feature: string): boolean {
   const { description, preferences } = dashboard;
   const isOwn = description.currentMode === "explore" || description.isBuilder === true;

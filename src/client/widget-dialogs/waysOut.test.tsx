@@ -20,7 +20,7 @@ function openDates(card: WidgetCard): void {
   if (first) card.editorOfSetup(first)?.();
 }
 
-/** Changes something in whichever dialog the card shows. */
+/** Changes something in the dialog that the card is showing. */
 async function change({ panel: { page: dialog } }: WidgetCard): Promise<void> {
   if (dialog instanceof GroupsDialog) await dialog.moveRow(0, 1);
   const row = dialog instanceof MeasuresDialog && dialog.groups[0]?.rows[0];
@@ -64,7 +64,7 @@ test.each([
 
   await leave();
   await expect.poll(() => card.panel.isOpen).toBe(false);
-  // All else only asks what a change would lead to.
+  // All other requests only ask for the result of a change, without applying it.
   const applied = updates().filter(
     ({ dateSetup = "", subAction }) => !subAction && (!dateSetup || dateSetup.includes("isSave")),
   );

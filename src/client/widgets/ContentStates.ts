@@ -1,7 +1,7 @@
 import type { Widget } from "./Widget.ts";
 import type { WidgetHost } from "./WidgetHost.ts";
 
-/** The states behind the contents of widgets, one of each kind for each widget. */
+/** Creates and keeps the states of widgets' contents: one per widget and class. */
 export class ContentStates {
   readonly #host: WidgetHost;
   readonly #states = new WeakMap<Widget, Map<unknown, unknown>>();

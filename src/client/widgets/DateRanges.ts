@@ -1,7 +1,7 @@
 import type { Range } from "../../shared/charts/range.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
-/** The dates that a drag across a chart covered. */
+/** The dates that the user has selected by a drag across a chart. */
 export interface DateSelection extends Range {
   readonly xMinDate: string;
   readonly xMaxDate: string;
@@ -14,7 +14,7 @@ export interface DateRange extends DateSelection {
   readonly widgetId: number;
 }
 
-/** The stretches of time that the user has marked on the charts of a dashboard, to compare them. */
+/** The time ranges that the user has marked in the charts of a dashboard, to compare them. */
 export class DateRanges {
   all: readonly DateRange[] = [];
   #count = 0;

@@ -27,51 +27,54 @@ const readMember = readWithin<FilterMember>({
 
 export const readMembers = readList(readMember);
 
-/** What a filter lets pass. Whoever sends or keeps it has to name each part. */
+/**
+ * The choice in a filter. All parts are required, so that the compiler finds all code that sends or stores
+ * it.
+ */
 export interface Chosen {
   readonly members: readonly FilterMember[];
-  /** All others pass. */
+  /** The members are excluded, and all others pass. */
   readonly isExcluded: boolean;
   /**
-   * These are all members that are chosen. Of a long choice, servers list only some, and know the
-   * others for as long as they know the handle of the dashboard.
+   * `members` is complete. Of a long choice, servers list only some members, and know the others only as long
+   * as the dashboard's handle is valid.
    */
   readonly isWhole: boolean;
 }
 
-/** What can be told to somebody who has not listed the members before. */
+/** A complete choice, which can be sent without the dashboard's handle. */
 export interface WholeChoice extends Chosen {
   readonly isWhole: true;
 }
 
 export const ALL_PASS: WholeChoice = { members: [], isExcluded: false, isWhole: true };
 
-/** What a filter for dates or price bases offers. Dates are plain texts. */
+/** An option of a filter for dates or prices. Dates are plain texts. */
 export type FilterOption = string | FilterMember;
 
 const readOption = readEither(readWord, readMember);
 
-/** What the server lets the user do with a filter. Members can always be chosen. */
+/** What the user may do with a filter. Choosing members is always allowed. */
 interface FilterPermissions {
-  /** Clear it with one tap. Without a word of it, that is allowed. */
+  /** Clear the filter with one tap. Allowed by default. */
   readonly edit?: boolean;
   readonly remove?: boolean;
 }
 
-/** Stands for all members wherever a member's code is expected. */
+/** Sent in place of a member's code to mean all members. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
-/** The kind of filter for members in the older form: that of servers without `privateCollections`. */
+/** The type of member filters in the older format, which servers without `privateCollections` use. */
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
-/** Where a filter holds each part of its choice, unless it has the older form. */
+/** The field that holds each part of the choice. The older format has others. */
 const FIELDS: { readonly [Part in keyof Chosen]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
   isWhole: "knowsAll",
 };
 
-/** It narrows nothing but the figures of these dates. Their ids may be numbers. */
+/** Whether the filter only applies to the figures of this date setup, whose id may be a number. */
 export function isOfDateSetup(
   { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
   wanted: string | undefined,
@@ -79,7 +82,7 @@ export function isOfDateSetup(
   return group === "date" && readWord(dateSetupId) === wanted;
 }
 
-/** One filter of the open dashboard, or of one of its widgets. */
+/** A filter of the open dashboard, or of one of its widgets. */
 export class Filter extends recordOf({
   id: json<number | string>(),
   identifier: json<string | number>(),
@@ -88,57 +91,57 @@ export class Filter extends recordOf({
   name: text(),
   title: text(),
   displayText: text(),
-  /** The older form's word for what is chosen. */
+  /** A description of the choice, in the older format. */
   displayValue: text(),
   collectionName: text(),
-  /** The title of the widget that sets this filter by what is in focus there. */
+  /** The title of the widget whose focused member sets this filter. */
   widgetLinkingSourceWidgetTitle: text(),
   keyId: number(),
   dimId: number(),
   widgetId: number(),
   dateSetupId: json<string>(),
   isExclude: flag(),
-  /** What `isExclude` is in the older form: "exclude" or "include". */
+  /** "exclude" or "include", in the older format. */
   dimFilterType: text(),
   filterType: text(),
   members: field(readMembers),
-  /** How many are chosen, also where only some are listed. */
+  /** The number of chosen members, even if only some are listed. */
   memberCount: number(),
-  /** The client knows that no other member is chosen. No server says so. */
+  /** The client knows that `members` is complete. Servers never send this. */
   knowsAll: flag(),
   options: field(readList(readOption)),
-  /** The chosen members in the older form. */
+  /** The chosen members, in the older format. */
   selectedOptions: field(readMembers),
-  /** The same once more, with names. */
+  /** The same members with their names. */
   selectedMembers: field(readList(readObject({ hostCode: readWord, name: readWord }))),
   properties: object<JsonObject>(),
   collection: object<JsonObject>(),
-  /** The server works out anew who is meant. */
+  /** The server determines the members again each time. */
   isDynamic: flag(),
   filterTreeFilter: object<{ readonly formulaString?: string }>(),
   permissions: object<FilterPermissions>(),
   isVisibleToAdvancedViewers: json<boolean>(),
   benchmarkingOptions: json<unknown>(),
 }) {
-  /** What the line under the dashboard's title says of this filter; empty when it lets all pass. */
+  /** The text for this filter below the dashboard's title. Empty if all members pass. */
   summarize(texts: Texts): string {
     if (this.isOfDates || this.isOfPrices) return this.chosenForAll;
     const names = this.#chosenMembers;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
 
-  /** The dates or prices of all widgets; empty where each keeps its own. */
+  /** The dates or prices that apply to all widgets. Empty if each widget uses its own. */
   get chosenForAll(): string {
     const [{ name = "", value = name } = {}] = this.chosen;
     return value === "" || isTextOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }
 
-  /** It has the older form. */
+  /** Whether the filter has the older format. */
   get isOld(): boolean {
     return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
   }
 
-  /** Its members are chosen one by one. Those of a saved collection are not: that has a type of its own. */
+  /** The members are chosen one by one. Saved collections have a type of their own. */
   get isOfMembers(): boolean {
     return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
   }
@@ -147,7 +150,7 @@ export class Filter extends recordOf({
     return this.type === "dateFilter" || this.type === "dateWidget";
   }
 
-  /** It chooses the prices that figures are compared with. */
+  /** Chooses the prices with which figures are compared. */
   get isOfPrices(): boolean {
     return this.type === "equivFilter" || this.type === "equivWidget";
   }
@@ -156,13 +159,13 @@ export class Filter extends recordOf({
     return this.isExclude || this.dimFilterType === "exclude";
   }
 
-  /** The key and the dimension of its members, without the collection that they may be of. */
+  /** The key and dimension of the members, even if they are from a collection. */
   get keyDimension(): string {
     const { type, keyId, dimId, properties } = this;
     return keyTextOf(type === OLD_MEMBER_FILTER ? (properties ?? {}) : { keyId, dimId });
   }
 
-  /** The ids of what the filter is about, in one text. */
+  /** Identifies what is filtered: its ids in one text. */
   get keyText(): string {
     const { identifier, type } = this;
     if (type === OLD_MEMBER_FILTER) return this.keyDimension;
@@ -187,7 +190,7 @@ export class Filter extends recordOf({
     return !isListed || this.knowsAll || this.chosen.length === 0;
   }
 
-  /** What is chosen, as the server named it. */
+  /** The chosen members, as the server sent them. */
   get chosen(): readonly FilterMember[] {
     if (this.type === OLD_MEMBER_FILTER) return this.#namedOptions;
     if (this.members) return this.members;
@@ -198,36 +201,37 @@ export class Filter extends recordOf({
     );
   }
 
-  /** Whether the other one is this filter too, from an earlier or later answer. */
+  /** Whether the other object is the same filter, from an earlier or later answer. */
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
     if (this.isOld) return this.id === other.id;
-    // No request tells apart what has the same name.
+    // Requests can't tell filters apart that have the same key.
     if (this.keyText === other.keyText) return true;
-    // The server may have named a collection only after it was applied. It can filter several dates.
+    // The server may have given the collection its name only after it was applied. One collection can filter
+    // several date setups.
     const isOfSameDates = readWord(this.dateSetupId) === readWord(other.dateSetupId);
     const areCollections = this.collection !== undefined && other.collection !== undefined;
     return areCollections && isOfSameDates && this.#idsText === other.#idsText;
   }
 
-  /** The same filter, which lets all members pass. */
+  /** Returns a copy that lets all members pass. */
   cleared(): Filter {
     return this.choosing([]);
   }
 
-  /** The same filter with these members and no others. */
+  /** Returns a copy with exactly these members. */
   choosing(members: readonly FilterMember[]): Filter {
     return this.selecting({ ...this.passing, members, isWhole: true });
   }
 
-  /** The same filter with another choice. */
+  /** Returns a copy with this choice. */
   selecting(chosen: Chosen): Filter {
-    // Until the server has words for the new choice, those for the one before go on, if it let not all pass.
+    // Until the server describes the new choice, keep the previous description, if there was a choice.
     const displayText = this.#chosenMembers && this.displayText;
     return new Filter({ ...this.toSaved(), displayText, ...this.#write(chosen) });
   }
 
-  /** Takes note of all members of a choice that is known in part. */
+  /** Adds the chosen members that the server had not listed. */
   complete(members: readonly FilterMember[]): void {
     this.merge({ members, knowsAll: true });
   }
@@ -250,7 +254,10 @@ export class Filter extends recordOf({
     return { options: isOffered ? options : [...options, { ...chosen, selected: true }] };
   }
 
-  /** The older form names members in one of three places. One without a name is known by its code. */
+  /**
+   * The older format has the names of members in one of three places. A member without a name is shown by its
+   * code.
+   */
   get #namedOptions(): readonly FilterMember[] {
     const { options = [], selectedMembers = [], selectedOptions = [] } = this;
     const listed = options.flatMap((option) => (typeof option === "object" ? [option] : []));
@@ -269,7 +276,7 @@ export class Filter extends recordOf({
   get #chosenMembers(): string {
     if (this.selectedOptions) return this.#summaryOfOptions(this.#namedOptions);
     const { displayText, filterTreeFilter, members, type } = this;
-    // A collection and a formula choose members that the server need not list.
+    // Collections and formulas choose members that the server need not list.
     const isEmpty = !members?.length && type !== "collection" && !filterTreeFilter;
     return isEmpty ? "" : displayText;
   }
@@ -282,7 +289,6 @@ export class Filter extends recordOf({
   }
 }
 
-/** A filter of which the client knows all that are chosen. */
 export type WholeFilter = Filter & { readonly passing: WholeChoice };
 
 export function isWhole(filter: Filter): filter is WholeFilter {

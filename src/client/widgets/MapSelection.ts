@@ -1,7 +1,7 @@
-/** To the east and to the north, in degrees: the order in which selections name them. */
+/** In degrees. GeoJSON has the longitude first. */
 export type Corner = [longitude: number, latitude: number];
 
-/** The part of a map that a user has marked, as GeoJSON. */
+/** The area of a map that the user has marked, as GeoJSON. */
 export interface MapSelection {
   type: "FeatureCollection";
   features: {
@@ -12,7 +12,7 @@ export interface MapSelection {
   crs: { type: "name"; properties: { name: string } };
 }
 
-/** Where on the screen it lies, and how high the map around it is. */
+/** The position of the area on the screen, and the height of the map. */
 export interface MarkedPlace {
   readonly x: number;
   readonly y: number;

@@ -1,15 +1,15 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 
-/** A member of a dimension, wherever it was tapped. */
+/** A member of a dimension that the user has tapped. */
 export interface MemberReference {
-  /** Undefined for what stands for no single member, such as a total or a date. */
+  /** Undefined for anything but a single member, such as a total or a date. */
   readonly hostCode: string | undefined;
   readonly name: string;
   readonly keyId?: number;
   readonly dimId?: number;
 }
 
-/** One value of what a panel says of a member. */
+/** A value in the panel about a member. */
 export interface MemberField {
   readonly fieldName: string;
   readonly fieldValue: string;
@@ -17,20 +17,20 @@ export interface MemberField {
   readonly rowId?: string | undefined;
   readonly dateString?: string;
   readonly renderBarcode?: boolean;
-  /** The value stands for members that a further widget can show. */
+  /** The value stands for members that another widget can show. */
   readonly isSelectable?: boolean;
 }
 
-/** One level on the way to a member, as drills tell it to the server. */
+/** One level of the path to a member, in the format of drill steps. */
 export interface PathLevel {
   readonly keyDim: JsonObject;
   readonly hostCodes: readonly string[];
   readonly memberDescription?: string | undefined;
 }
 
-/** What the server says of a grid's row, and decides what can be done with it. */
+/** The fields of a grid's row that decide what the user can do with it. */
 interface TappedRow {
-  /** "total" and "average" can't be drilled into. */
+  /** Rows with "total" and "average" can't be drilled into. */
   readonly rowId?: string;
   readonly leaf?: boolean;
   readonly isExpanded?: boolean;
@@ -38,16 +38,15 @@ interface TappedRow {
   readonly path?: unknown;
 }
 
-/** All that is known of a member where it was tapped. */
 export interface TappedMember extends MemberReference {
-  /** Values, and captions of those that follow them. */
+  /** Values, and captions for the values below them. */
   readonly dataFields: readonly (MemberField | { readonly groupName: string })[];
-  /** Of a chart: the steps down to the member. */
+  /** For charts: the steps that lead to the member. */
   readonly drillActions?: readonly object[];
   readonly row?: TappedRow;
   /**
-   * Of a grid's row: the steps from the first level down to its member. One that stands on the
-   * first level is drilled into by its host code instead.
+   * For rows of a grid: the steps from the first level to the member. Members on the first level are drilled
+   * into by their host code instead.
    */
   readonly path?: readonly PathLevel[];
 }

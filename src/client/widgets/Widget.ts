@@ -17,12 +17,12 @@ import type { DashboardLink, WidgetProperties } from "./WidgetProperties.ts";
 
 export interface WidgetContext {
   readonly isDrillDownAllowed?: boolean;
-  /** Goes back to the server just as it came. What the client reads of it is `Widget.firstBy`. */
+  /** Sent back to the server unchanged. To read it, use `Widget.firstBy`. */
   readonly selectedFirstBy?: unknown;
   readonly [name: string]: unknown;
 }
 
-/** One widget of the open dashboard, as the server last described it. */
+/** A widget of the open dashboard, as the server last described it. */
 export class Widget extends recordOf({
   id: field((given) => Number(given)),
   type: text(),
@@ -43,17 +43,22 @@ export class Widget extends recordOf({
   filters: list<JsonObject>(),
   breadcrumbFilters: list<JsonObject>(),
   selectedBys: sentList<JsonObject>(),
-  /** The widgets whose member in focus this one follows: ids, or objects with ids (strict: `writeValue`). */
+  /**
+   * The widgets whose focused member this one follows. The server sends ids, or objects with ids (strict:
+   * `writeValue`).
+   */
   linkedSourceWidgets: field(readList((given) => readAmount(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),
-  /** Only answers that have changed them tell these. */
+  /** Only sent when they have changed. */
   dateSetups: list<JsonObject>(),
   tooltip: text(),
   tooltipData: object<JsonObject>(),
   canToggleWidget: json<boolean>(),
-  /** Data that must be fetched anew before it is shown. It may never be told (strict: `leaveOutAge`). */
+  /**
+   * The data must be loaded again before it is shown. Some servers never send this (strict: `leaveOutAge`).
+   */
   chartDirty: json<boolean>(),
   gridDirty: json<boolean>(),
   navigationUrl: text(),
@@ -63,35 +68,35 @@ export class Widget extends recordOf({
   allowViewerMeasureSelection: json<boolean>(),
   isFocusControlledByAnyCollection: json<boolean>(),
   geoData: sentObject<JsonObject>(),
-  /** A page that its designer wrote to show it, or why there is none. */
+  /** The page with which the designer draws the widget, or the reason why there is none. */
   customVisualizationHTML: json<string>(),
   customVisualizationMessage: json<string>(),
   tabs: list<JsonObject>(),
   activeTab: field(readAmount),
-  /** The chart works out its axis ticks itself. */
+  /** The chart calculates its axis ticks itself. */
   forceTickCalculations: unsaved(flag()),
 }) {
-  /** Its type as tables name it: the server's spelling varies. */
+  /** The type in lower case, because servers spell it differently. */
   get kind(): string {
     return this.type.toLowerCase();
   }
 
-  /** Its grid as the server sent it: older ones have another name for it. */
+  /** The grid as the server sent it. Older servers use another field. */
   get sentGrid(): JsonObject | undefined {
     return this.swapGrid ?? this.grid;
   }
 
-  /** It shows who is in focus in the other one. */
+  /** Shows the member that is focused in the other widget. */
   follows({ id }: Widget): boolean {
     return this.linkedSourceWidgets?.includes(id) ?? false;
   }
 
-  /** What it is grouped by. */
+  /** The key and dimension by which the widget is grouped. */
   get firstBy(): KeyDimension | undefined {
     return readKeyDimension(this.context?.selectedFirstBy);
   }
 
-  /** What can be drilled into, in that order. */
+  /** The keys and dimensions that can be drilled into, in this order. */
   get drillableBys(): readonly KeyDimension[] {
     return (this.selectedBys ?? [])
       .filter(({ drillOrder }) => Number(drillOrder) > 0)
@@ -99,12 +104,12 @@ export class Widget extends recordOf({
       .map((by) => readKeyDimension(by) ?? {});
   }
 
-  /** It lists the members of a key one by one, not by dimension. */
+  /** Lists the members of a key itself, not of one of its dimensions. */
   get isKeyListOn(): boolean {
     return toObject(this.context?.keyList).isListOn === true;
   }
 
-  /** It is about one member at a time, in the form that it has now. */
+  /** Shows one member at a time in its current mode. */
   get isSingleMember(): boolean {
     const { properties, gridProperties, chartProperties } = this;
     if (!gridProperties || !chartProperties) return false;
@@ -112,20 +117,20 @@ export class Widget extends recordOf({
     return own.isSingleMemberWidget === true;
   }
 
-  /** The member that a drill goes into when none was tapped. */
+  /** The member to drill into if the user has tapped none. */
   get memberToDrill(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
     return objectIn(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
   }
 
-  /** The member that a widget of a single one shows. */
+  /** The member that a single-member widget shows. */
   get memberOnShow(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
     if (!isKeyListOn) return objectIn(context?.selectedMember);
     return objectIn((memberList ?? context)?.selectedKeyMember);
   }
 
-  /** The settings that a chart of this widget works on: a copy, free to be changed. */
+  /** A copy of the settings for the chart, which may be changed. */
   getWidgetInfo(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;
     if (typeof info !== "object" || info === null) return undefined;
@@ -137,7 +142,7 @@ export class Widget extends recordOf({
       "hideXAxis",
     ] as const;
     const fromProperties = names.map((name) => [name, this.properties?.[name]]);
-    // What is null there is off, whatever the properties say.
+    // Null means off, whatever the properties say.
     return withoutNulls({ ...Object.fromEntries(fromProperties), ...structuredClone(info) });
   }
 }

@@ -15,12 +15,12 @@ import type { TappedMember } from "./TappedMember.ts";
 import type { Widget } from "./Widget.ts";
 import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
 
-/** Where a panel about something is to open. */
+/** Where a panel opens. */
 export type Anchor =
   | Element
   | { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
 
-/** The values at the edges of a box. */
+/** The values at the edges of the selected area. */
 export interface SelectedArea {
   readonly xMin: number;
   readonly xMax: number;
@@ -31,61 +31,61 @@ export interface SelectedArea {
 export interface FilterToSearch {
   /** One of the widget's `filters`. */
   readonly item: JsonObject;
-  /** Its members are only looked at. */
+  /** The members can be viewed, but not chosen. */
   readonly isReadOnly: boolean;
 }
 
 export type WidgetEvents = {
-  /** The header of a widget was tapped. */
+  /** The user tapped the header of a widget. */
   widgettap: [widget: Widget, anchor: Anchor];
-  /** A member was tapped: a point or a label of a chart, a row of a grid. */
+  /** The user tapped a member: a point or a label of a chart, or a row of a grid. */
   membertap: [widget: Widget, member: TappedMember, anchor: Anchor];
-  /** Members of the widget are looked for, or those of one of its filters. */
+  /** The user searches the members of the widget, or those of one of its filters. */
   membersearch: [widget: Widget, anchor: Anchor, filter?: FilterToSearch];
-  /** What the widget is grouped by is to be changed; `bys` are to choose from, if they are given. */
+  /** The user wants to change the grouping. `bys` are the options, if given. */
   groupbytap: [widget: Widget, anchor: Anchor, bys?: readonly JsonObject[]];
-  /** The header of a grid's column was tapped that has a menu. */
+  /** The user tapped the header of a grid's column that has a menu. */
   headertap: [widget: Widget, column: JsonObject, anchor: Anchor];
-  /** Dates were marked on a chart, or a mark was taken away. */
+  /** The user marked dates on a chart, or removed a mark. */
   dateselection: [widget: Widget];
-  /** Places were marked on the map of a widget. */
+  /** The user marked an area on a map. */
   mapselection: [widget: Widget, selection: MapSelection, anchor: MarkedPlace];
-  /** A box was drawn around points that two measures place. */
+  /** The user drew a box around points of a scattergram. */
   areaselection: [widget: Widget, area: SelectedArea];
   /**
-   * A row was chosen or is so no longer: one of several that something is to be done with, or the
-   * one that the server leads to. The grid's `selection.isMultiple` tells them apart.
+   * A row was selected or deselected. With the grid's `selection.isMultiple`, the user selects rows for an
+   * action. Otherwise, it is the row that the server leads to.
    */
   gridrowselected: [widget: Widget, row: JsonObject, isSelected: boolean];
 };
 
-/** What the user wants of a widget. The parameters change at once, and back if it is refused. */
+/** A change of a widget. Its parameters apply at once, and are reverted if the server refuses it. */
 export interface WidgetUpdate extends ParameterChange {
-  /** What the request says beside the widget's id and all parameters. */
+  /** Sent in addition to the widget's id and all parameters. */
   readonly fields?: RequestFields;
-  /** The server keeps what the fields change. No later request says it again. */
+  /** The server stores what the fields change, so later requests don't send it again. */
   readonly isKept?: boolean;
-  /** What the fields have to say for the server to keep what it has, if the user gives the change up. */
+  /** Replaces the fields to restore what the server has stored, if the user cancels. */
   readonly undo?: RequestFields | undefined;
   readonly merge?: MergeOptions;
-  /** Parameters that this request carries and no later one. */
+  /** Parameters for this request only. */
   readonly once?: Values;
-  /** What the filters of the dashboard become by it. */
+  /** The filters of the dashboard after the change. */
   readonly filters?: readonly Filter[];
-  /** Those of its filters in which the server is to choose others. Only the answer tells whom. */
+  /** Filters whose members the server will choose. They are only known from its answer. */
   readonly chosenAnew?: readonly Filter[];
-  /** The answer is to be about all members, whatever the dashboard's filters select. */
+  /** Requests the figures of all members, regardless of the dashboard's filters. */
   readonly skipFilters?: boolean;
 }
 
-/** What the user can't do with widgets for the time being. */
+/** What the user can't do with widgets at the moment. */
 export interface Disabled {
   readonly drilling?: true;
   readonly search?: true;
   readonly dateChange?: true;
   readonly gridView?: true;
   readonly chartView?: true;
-  /** Marking dates, or points in a box. */
+  /** Selecting dates, or points in a box. */
   readonly chartSelection?: true;
 }
 
@@ -94,76 +94,74 @@ export interface DashboardPreferences {
   readonly dashboardBackgroundImage?: unknown;
   readonly breakpointConfigs?: unknown;
   readonly layoutMode?: string;
-  /** Advanced viewers may do no more than others. */
+  /** Advanced viewers have no more rights than others. */
   readonly enableAdvancedViewerLimits?: boolean;
-  /** How members of these dimensions are named: by their codes, their names or both. */
+  /** How members of these dimensions are shown: by code, by name, or both. */
   readonly hostCodeDisplayOption?: string;
   readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
-/** The state of a widget's content, apart from the view that draws it. */
+/** The class of a content's state, which is separate from the view that draws it. */
 type ContentState<State> = new (widget: Widget, host: WidgetHost) => State;
 
-/** What the content of a widget may use of the dashboard that it stands in. */
+/** What the content of a widget can use of its dashboard. */
 export interface WidgetHost {
   readonly texts: Texts;
-  /** The language in which numbers and dates are written: "de". */
+  /** The language for numbers and dates, such as "de". */
   readonly locale: string;
   readonly messages: Messages;
   readonly features: Features;
   readonly user: User;
-  /** The address of the dashboard server, below which uploaded pictures lie. */
+  /** The address of the dashboard server. */
   readonly baseUrl: string;
-  /** The palettes that the server sent at sign-in. */
+  /** The colour palettes that the server sent at sign-in. */
   readonly colorPalettes: readonly ColorPalette[];
-  /** The series colours of the server's style settings. */
+  /** The series colours from the server's style settings. */
   readonly seriesColors: readonly string[] | undefined;
-  /** What the pages of custom views find loaded, by its addresses. */
+  /** The addresses of the scripts that are loaded into custom views. */
   readonly customViewScripts: readonly string[];
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
-  /** Where the lists of grids were left, if going back is to find them there. */
+  /** The scroll positions of grids, which are restored when the user goes back. */
   readonly gridPlaces?: Map<string, ReadPlace>;
-  /** All widgets of the dashboard. */
   readonly widgets: readonly Widget[];
   /** The filters of the whole dashboard. */
   readonly filters: readonly Filter[];
   readonly preferences: DashboardPreferences;
-  /** Nothing can be asked of the server. */
+  /** The dashboard is a copy on the device, so it sends no requests. */
   readonly isOffline: boolean;
-  /** Nothing that the dashboard shows can be changed: it is a copy, or the preview of a layout. */
+  /** Nothing in the dashboard can be changed: it is a copy on the device, or the preview of a layout. */
   readonly isReadOnly: boolean;
-  /** A finger moves the whole dashboard, also where it lies on a widget. */
+  /** A drag scrolls the whole dashboard, even if it starts on a widget. */
   readonly isPanned?: boolean;
-  /** Nothing inside the page scrolls by itself. */
+  /** The contents of widgets don't scroll. */
   readonly isHeld?: boolean;
-  /** What can't be done with any widget while things are chosen in the dashboard. */
+  /** What is not possible in any widget while something is selected in the dashboard. */
   readonly disabled: Disabled;
   readonly events: Events<WidgetEvents>;
-  /** Ends when the dashboard is left. */
+  /** Aborts when the dashboard closes. */
   readonly closed: AbortSignal;
   /**
-   * The one state of this kind that a widget has. It is made when it is first asked for, and lasts
-   * as long as the widget, whatever is shown meanwhile.
+   * Returns the widget's state of this class. It is created at the first call and kept as long as the widget.
    */
   contentOf<State extends object>(widget: Widget, kind: ContentState<State>): State;
   /**
-   * Has the server work out the widget anew, and takes over all that it answers, for whatever
-   * widget. False after a failure, of which the user then knows.
+   * Sends a change of the widget, and applies the answer to all widgets that it describes. Returns false
+   * after a failure, about which the user has been told.
    */
   update(widget: Widget, update?: WidgetUpdate): Promise<boolean>;
   /**
-   * The same filters, of the dashboard or of a widget, with all members that are chosen in them.
-   * Undefined if the server does not name all, of which the user then knows.
+   * Returns the same filters with complete choices. Returns undefined if the server doesn't list all members,
+   * about which the user has been told.
    */
   findWhole(
     filters: readonly Filter[],
     widget?: Widget,
   ): Promise<readonly WholeFilter[] | undefined>;
-  /** Opens the dashboard that an address of the server names, in the client. */
+  /** Opens the dashboard of a server address within the client. */
   openDashboard(address: string): void;
-  /** Opens an address beside the client, unless it would run something. */
+  /** Opens an address outside of the client, unless it would run a script. */
   openPage(address: string): void;
-  /** Keeps the present parameters in the history, so that going back finds them. */
+  /** Stores the current parameters in the browser's history, so that going back restores them. */
   remember(): void;
 }

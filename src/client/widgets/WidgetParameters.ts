@@ -2,29 +2,28 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { readMoment } from "../../shared/core/readers.ts";
 
 /**
- * What the client knows of one widget and the server does not. Every request of the dashboard
- * carries all of it, as the server keeps nothing between two requests.
+ * The user's changes to a widget. The server doesn't store them between two requests, so each request of the
+ * dashboard sends all of them.
  */
 export interface WidgetParameter {
   readonly id: number;
   readonly downLevels?: readonly DownLevel[] | undefined;
   readonly sort?: Sort | undefined;
-  /** The form in which the user wants to see the widget. */
   readonly mode?: "chart" | "grid" | undefined;
   readonly customVisualizationOptions?: JsonObject | undefined;
-  /** The dates that the widget shows, and those it compares them with. */
+  /** The dates that the widget shows, and the dates with which it compares them. */
   readonly thisDateRange?: DateSpan | undefined;
   readonly lastDateRange?: DateSpan | undefined;
-  /** Its date setups, where the server does not take them as steps. */
+  /** Only for servers that don't accept date setups as steps. */
   readonly dateSetups?: readonly JsonObject[] | undefined;
-  /** Which of its measures the widget shows, where the server only hides them. */
+  /** Which measures are visible, for servers that can only hide them. */
   readonly viewerMeasures?:
     | readonly { readonly id: number; readonly isVisible: boolean }[]
     | undefined;
-  /** Explore mode: the name of the dashboard's equivalent by which the widget converts its figures. */
+  /** In explore mode: the name of the dashboard's equivalent by which the figures are converted. */
   readonly appliedEquiv?: string | undefined;
   readonly gridPageSize?: number | undefined;
-  /** The rows that stand open. Which of the two lists counts is the server's choice. */
+  /** The expanded rows. The server decides which of the two lists it uses. */
   readonly expandedHostCodes?: readonly unknown[] | undefined;
   readonly expandedMembers?: readonly unknown[] | undefined;
   readonly rowStateActions?: { readonly [grouping: string]: readonly unknown[] } | undefined;
@@ -32,31 +31,31 @@ export interface WidgetParameter {
     | readonly { readonly hostCode: string }[]
     | null
     | undefined;
-  /** The dates that are marked on its chart, for the server to compare. */
+  /** The dates that are marked on the chart, which the server compares. */
   readonly selectedDateRanges?:
     | readonly { readonly id: string; readonly startDate: string; readonly endDate: string }[]
     | null
     | undefined;
-  /** The members that stay in view, by the key dimension that they belong to. */
+  /** The pinned members, by key and dimension. */
   readonly searchedMembersByKeyDimension?:
     | { readonly [keyDimension: string]: readonly string[] }
     | undefined;
-  /** The member to which the next answer is to lead. */
+  /** The member that the next answer should bring into view. */
   readonly goToHostcode?: string | undefined;
   readonly goToKeyDimension?: unknown;
-  /** The steps, or the filters, that were saved with the dashboard count no more. */
+  /** Ignores the steps or filters that were saved with the dashboard. */
   readonly clearSavedDownlevels?: true | undefined;
   readonly clearSavedFilterSelections?: true | undefined;
 }
 
-/** Reads what was written of several widgets, as a list or by their ids. */
+/** Reads the parameters of several widgets, from a list or an object. */
 export function readParameters(given: unknown): readonly WidgetParameter[] {
   return Object.values(toObject(given)).filter(
     (entry): entry is WidgetParameter => typeof toObject(entry).id === "number",
   );
 }
 
-/** The first and the last day, as the server writes dates. */
+/** The first and the last day, in the server's date format. */
 interface DateSpan {
   readonly item1: string;
   readonly item2: string;
@@ -65,25 +64,25 @@ interface DateSpan {
 interface Sort {
   /** "ASCENDING" or "DESCENDING". */
   readonly item1: string;
-  /** The column. */
+  /** The name of the column. */
   readonly item2: string;
-  /** What the column is named by. */
+  /** What the name is, such as "dataIndex". */
   readonly item3?: string;
 }
 
-/** One step of a widget's drill path. The server replays them in order. */
+/** A step of a widget's drill path. The server replays all steps in order. */
 export type DownLevel = JsonObject;
 
 export type Values = Partial<Omit<WidgetParameter, "id">>;
 
-/** What a request wants of a widget's parameters; undefined takes one away. */
+/** Changes to a widget's parameters. Undefined removes one. */
 export interface ParameterChange {
   readonly parameters?: Values;
-  /** One more step of the drill path, or several that belong together. */
+  /** The steps to add to the drill path. */
   readonly downLevel?: DownLevel | readonly DownLevel[] | undefined;
 }
 
-/** A change under way: it counts at once, and goes if the server refuses it. */
+/** A change that applies at once, and is reverted if the server refuses it. */
 export interface PendingChange {
   settle(): void;
   takeBack(): void;
@@ -98,10 +97,10 @@ interface LoggedChange {
 /** The parameters of all widgets of the open dashboard. */
 export class WidgetParameters {
   readonly #settled = new Map<number, WidgetParameter>();
-  /** From the oldest change that may still be taken back, in order. */
+  /** The changes in order, from the oldest one that may still be reverted. */
   #changes: readonly LoggedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
-  /** Of the last step. */
+  /** The time of the last step. */
   #time = 0;
 
   constructor(
@@ -111,7 +110,7 @@ export class WidgetParameters {
     for (const entry of entries) this.#settled.set(entry.id, entry);
     const steps = this.toList().flatMap(({ downLevels = [] }) => downLevels);
     const times = steps.map((step) => readMoment(step.applyDownlevelTime)?.getTime() ?? 0);
-    // The device's clock may have been set back since.
+    // The device's clock may have been set back since, but new steps must be later.
     this.#time = Math.max(0, ...times);
     this.#modeOf = modeOf;
   }
@@ -132,7 +131,7 @@ export class WidgetParameters {
     this.begin(widgetId, { downLevel }).settle();
   }
 
-  /** Changes a widget's parameters until it is known whether the server follows. */
+  /** Changes a widget's parameters. Call `settle` or `takeBack` when the server has answered. */
   begin(widgetId: number, { parameters = {}, downLevel = [] }: ParameterChange): PendingChange {
     const steps = [downLevel].flat().map((step) => this.#stamp(widgetId, step));
     return this.#log(widgetId, (entry) => {
@@ -142,7 +141,7 @@ export class WidgetParameters {
     });
   }
 
-  /** Writes a widget's steps anew, those that are still to be settled among them. */
+  /** Replaces steps of a widget, including those that are not settled yet. */
   rewriteSteps(
     widgetId: number,
     rewrite: (step: DownLevel) => readonly DownLevel[],
@@ -173,7 +172,7 @@ export class WidgetParameters {
     };
   }
 
-  /** In the order of their widgets' ids, as requests carry them. */
+  /** Sorted by the ids of the widgets, as requests send them. */
   toList(): readonly WidgetParameter[] {
     const ids = new Set([
       ...this.#settled.keys(),
@@ -182,7 +181,7 @@ export class WidgetParameters {
     return [...ids].sort((one, other) => one - other).map((id) => this.#entryOf(id));
   }
 
-  /** The same without what is under way. */
+  /** Like `toList`, but without pending changes. */
   get settled(): readonly WidgetParameter[] {
     const changes = this.#changes.filter(({ isSettled }) => isSettled);
     return this.toList().map(({ id }) => this.#entryOf(id, changes));
@@ -194,7 +193,7 @@ export class WidgetParameters {
       .reduce((entry, { apply }) => apply(entry), this.#settled.get(widgetId) ?? { id: widgetId });
   }
 
-  /** The oldest changes that stay need no log any more. */
+  /** Merges the oldest changes that can no longer be reverted. */
   #fold(): void {
     const firstPending = this.#changes.findIndex(({ isSettled }) => !isSettled);
     const count = firstPending < 0 ? this.#changes.length : firstPending;
@@ -204,7 +203,7 @@ export class WidgetParameters {
     this.#changes = this.#changes.slice(count);
   }
 
-  /** Tells any two steps apart, and which was the later one. */
+  /** Unique and increasing, so that steps can be identified and sorted. */
   #nextTime(): string {
     this.#time = Math.max(Date.now(), this.#time + 1);
     return new Date(this.#time).toISOString();

@@ -2,13 +2,13 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { SummarySettings } from "../data-grid/rows/listRows.ts";
 
 /**
- * Display properties of a widget, by the server's names for them. It sends more than are read here,
- * and not always with the type that one expects: whoever reads an unknown one looks at that first.
+ * The display properties of a widget, as the server names them. There are more than these, and their types
+ * vary: check the type of an `unknown` one before use.
  */
 export interface WidgetProperties extends SummarySettings, ButtonProperties, PlaceProperties {
   readonly mode?: "chart" | "grid" | "other";
   readonly showChartType?: unknown;
-  /** What somebody wrote for a widget of text. */
+  /** The text, page or image of a content widget. */
   readonly content?: string;
   readonly widgetContent?: WidgetContentProperties;
 
@@ -65,23 +65,23 @@ interface ButtonProperties {
   readonly labelSize?: unknown;
 }
 
-/** Where a widget stands on a free grid, and how its place looks. */
+/** The position of a widget in a free layout, and the look of its cell. */
 interface PlaceProperties {
   readonly breakpoints?: unknown;
   readonly hideForPhone?: unknown;
   readonly layoutConfig?: unknown;
   readonly showBorder?: unknown;
-  /** Of a tab widget: each tab has one widget, which gives it its name. */
+  /** For tab widgets: each tab has one widget, whose title is the name of the tab. */
   readonly singleWidget?: unknown;
   readonly zIndex?: unknown;
 }
 
-/** How the links to other dashboards are shown. */
+/** Settings for the links to other dashboards. */
 interface WidgetContentProperties {
   readonly isPinned?: boolean;
   readonly showNavigationLinks?: boolean;
   readonly contentTitle?: string;
-  /** The links, if the widget has none of its own. */
+  /** Used if the widget has no links of its own. */
   readonly dashboardLinks?: readonly DashboardLink[];
 }
 

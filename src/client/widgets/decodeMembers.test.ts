@@ -16,7 +16,7 @@ test("members in a widget's filters are decoded, but for the codes that the clie
   const codes = () => toList<FilterMember>(widget.filters?.[0]?.members).map(({ value }) => value);
   expect(codes()).toEqual(["D-02"]);
 
-  // All of them have the form of base64, too.
+  // All of these codes look like base64.
   const chosen = { members: [{ value: "S001" }] };
   const dimension = { "1 1": [{ value: "S002" }], "1 2": ["S003"] };
   const downLevel = [

@@ -4,8 +4,8 @@ import { type Filter, type FilterMember, readMembers } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
- * The codes of chosen members may come in base64 (strict: `encodeMember`). What the client has sent
- * itself is known to be plain: it comes back as it was, however much it looks like base64.
+ * Servers may send the codes of chosen members in base64 (strict: `encodeMember`). Codes that the client has
+ * sent come back unchanged, so they are not decoded, even if they look like base64.
  */
 export function decodeMembers(
   members: readonly FilterMember[],
@@ -18,7 +18,10 @@ export function decodeMembers(
   );
 }
 
-/** The same for the filters in the answer about a widget: it was sent its steps and all filters. */
+/**
+ * Does the same for the filters in the answer about a widget. The request for it sent the widget's steps and
+ * all filters.
+ */
 export function decodeFilters(
   answer: JsonObject,
   steps: readonly DownLevel[] = [],
@@ -34,7 +37,7 @@ export function decodeFilters(
   return { ...answer, filters: answer.filters.filter(isObject).map(decode) };
 }
 
-/** The codes of the members that a step goes into or chooses. */
+/** The codes of all members in a step. */
 function codesIn(step: JsonObject): readonly unknown[] {
   const { filterItem, hostCode, hostCodes, path, widgetFilters } = step;
   const { dimension } = toObject(widgetFilters);
@@ -43,7 +46,7 @@ function codesIn(step: JsonObject): readonly unknown[] {
     hostCode,
     ...toList(hostCodes),
     ...toList<JsonObject>(path).flatMap(codesIn),
-    // Without `privateCollections`, servers are sent the codes alone.
+    // Servers without `privateCollections` get only the codes.
     ...chosen.flatMap(toList).map((member) => (isObject(member) ? member.value : member)),
   ];
 }

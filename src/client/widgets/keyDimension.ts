@@ -11,8 +11,8 @@ import type { Features } from "../connection/Features.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
 
 /**
- * What members belong to: a key, and mostly one of its dimensions. The server's answers name the
- * dimension `dimId` and `dimName`, the steps of a drill `dimensionId` and `dimensionName`.
+ * The key that members belong to, and usually one of its dimensions. Answers have the dimension in `dimId`
+ * and `dimName`, drill steps in `dimensionId` and `dimensionName`.
  */
 export interface KeyDimension {
   readonly keyId?: number | undefined;
@@ -22,9 +22,9 @@ export interface KeyDimension {
   readonly keyDescription?: string | undefined;
   readonly dimensionDescription?: string | undefined;
   readonly displayText?: string | undefined;
-  /** Only the members of this collection count. */
+  /** Limits the members to those of this collection. */
   readonly collectionId?: string | undefined;
-  /** Its rows stand open without a tap. */
+  /** The rows are expanded by default. */
   readonly isExpanded?: boolean | undefined;
   readonly byType?: string | undefined;
 }
@@ -44,21 +44,21 @@ export const keyDimensionReaders = {
 
 export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(keyDimensionReaders);
 
-/** Tells a key dimension from others, in whichever form it is given. */
+/** Identifies a key and dimension, whatever their format. */
 export function keyTextOf(given: object): string {
   const { keyId, dimId, dimensionId = dimId } = named(toObject(given));
   return `${keyId} ${readAmount(dimensionId) ?? -1}`;
 }
 
-/** As steps name it that change how a path goes on. */
+/** The format for steps that change how a path continues. */
 export function nameKeyDimension({ keyName, dimName }: KeyDimension): DownLevel {
   return { keyName, dimensionName: dimName };
 }
 
-/** As a step holds it that groups a widget anew. */
+/** The format for steps that change the grouping of a widget. */
 export function describeKeyDimension(by: KeyDimension, features: Features): DownLevel {
   const { keyId, keyName, dimId: dimensionId, dimName: dimensionName } = by;
-  // Without the feature, servers know the dimension by its name.
+  // Servers without this feature identify the dimension by its name.
   if (!features.hasFeature("downlevelParamSupportsKeyDim")) {
     return { dimensionName, keyName, keyId };
   }
@@ -77,12 +77,12 @@ export function describeKeyDimension(by: KeyDimension, features: Features): Down
   };
 }
 
-/** The id of the collection whose members count, if they are those of one. */
+/** The id of the collection that limits the members, if there is one. */
 export function collectionOf({ collectionId }: KeyDimension = {}): { collectionId?: string } {
   return collectionId === undefined ? {} : { collectionId };
 }
 
-/** Steps hold it under one of two names, or are it themselves. */
+/** Steps have it under one of two names, or directly. */
 function named(given: JsonObject): JsonObject {
   return [given.keyDim, given.keyDimension].find(isObject) ?? given;
 }

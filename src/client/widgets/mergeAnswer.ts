@@ -7,28 +7,28 @@ import type { WidgetProperties } from "./WidgetProperties.ts";
 import { typeOf } from "./widgetTypes.ts";
 
 export interface MergeOptions {
-  /** The rows that stand open are the client's: the answer only brings what was missing of them. */
+  /** Keeps the client's expanded rows. The answer only adds rows that were missing. */
   readonly keepExpansions?: boolean;
-  /** The answer leads to a member: the chart stays at the page that it names. */
+  /** The answer leads to a member. The chart stays on the page with it. */
   readonly isGoto?: boolean;
-  /** The answer brings the form that is not on show. Each widget goes on showing its own. */
+  /** The answer contains the mode that is not shown, chart or grid. Each widget stays in its own. */
   readonly useLocalMode?: boolean;
-  /** With a complaint beside it, the widget is not what was asked for, and stays as it is. */
+  /** An answer with an error message doesn't change the widget. */
   readonly isAllOrNothing?: boolean;
 }
 
 type Answer = { [name: string]: unknown };
 
-/** An answer holds its rows in one of these forms; only the first that is there counts. */
+/** An answer contains its rows in one of these fields. If there are several, only the first one counts. */
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
-/** These take each other's place: once one of a pair is told, what was told in the other is over. */
+/** The fields of a pair exclude each other: when one is sent, the other no longer applies. */
 const PAIRS = [
   ["grid", "swapGrid"],
   ["customVisualizationHTML", "customVisualizationMessage"],
 ];
 
-/** By the mode of a widget, where the figures of its other form stand. */
+/** By the mode of a widget: the fields with the figures of the other mode. */
 const OTHER_FORM: MapOf<readonly string[]> = {
   chart: ["grid", "swapGrid"],
   grid: ["chart", "geoData"],
@@ -36,16 +36,15 @@ const OTHER_FORM: MapOf<readonly string[]> = {
 
 const BOTH_FORMS = Object.values(OTHER_FORM).flat();
 
-/** Parts of the context that are never mixed from an old and a new one. */
+/** Parts of the context that are replaced as a whole, not merged. */
 const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
 
 const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 
-/** Makes the record of a widget that the server describes for the first time. */
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
   widget.isLoaded = newsIn(answer, widget) === "figures";
-  // Until its figures come, a server may only tell how the widget was designed.
+  // Before the figures have loaded, the server may send the designer's mode, not the user's.
   const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
   if (mode) widget.properties = { ...widget.properties, mode };
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
@@ -55,7 +54,7 @@ export function createWidget(answer: JsonObject, parameters: WidgetParameters): 
   return widget;
 }
 
-/** What says where a widget stands and how its place looks. Its successor takes that over. */
+/** The position of a widget and the look of its cell. They stay when the widget changes its type. */
 const OF_THE_PLACE = [
   "layoutConfig",
   "zIndex",
@@ -65,8 +64,8 @@ const OF_THE_PLACE = [
 ] as const;
 
 /**
- * Takes an answer over into a widget's record, or into that of its successor if it has become one of
- * another type. Gives the record that counts from now on.
+ * Merges an answer into a widget's record, and returns it. A widget that has changed its type gets a new
+ * record.
  */
 export function takeAnswer(
   widget: Widget,
@@ -90,7 +89,7 @@ function placeIn(properties: WidgetProperties): WidgetProperties {
   return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
-/** What the answer does not mention stays. */
+/** Fields that are missing in the answer stay unchanged. */
 export function mergeAnswer(
   widget: Widget,
   given: JsonObject,
@@ -133,8 +132,8 @@ export function mergeAnswer(
 }
 
 /**
- * What an answer ends without a word of it. Whether those that a widget is about are several may end so, too
- * (strict: `silent`).
+ * The fields that an answer clears without containing them. With a new list of members,
+ * `isFocusControlledByAnyCollection` may be missing if it is false (strict: `silent`).
  */
 function listEnded(told: Answer): Answer {
   const names = PAIRS.filter((pair) => pair.some((name) => told[name] !== undefined)).flat();
@@ -143,8 +142,8 @@ function listEnded(told: Answer): Answer {
 }
 
 /**
- * Once a widget shows other dates than before, its other form has yet to be worked out for them. A server that
- * has just got newer figures need not say so.
+ * When the dates change, the figures of the other mode are outdated. A server that has just loaded newer
+ * figures doesn't always say so.
  */
 function listOver(
   { tooltipData }: Widget,
@@ -156,12 +155,15 @@ function listOver(
   return Object.fromEntries(BOTH_FORMS.map((form) => [form, undefined]));
 }
 
-/** A message stands in place of data until an answer brings some, or word that it is over. */
+/** A message replaces the data until an answer contains new data, or clears the message. */
 function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions): unknown {
   return newsIn(answer, widget, options) === "name" ? widget.message : answer.message;
 }
 
-/** What is said in place of the form that is not on show covers nothing, but that form has no figures. */
+/**
+ * A message about the mode that is not shown doesn't hide the visible figures, but clears those of the other
+ * mode.
+ */
 function uncover(widget: Widget, answer: Answer, { useLocalMode }: MergeOptions): Answer {
   const { isLoaded, message, properties } = widget;
   const hidden = OTHER_FORM[properties?.mode ?? ""];
@@ -173,7 +175,7 @@ function toList(value: unknown): readonly unknown[] | undefined {
   return Array.isArray(value) ? value : undefined;
 }
 
-/** The page of a chart that was chosen for one member does not outlive the next answer. */
+/** Clears the member to which an earlier answer has led the chart, because that applies only once. */
 function withoutSelection(chart: unknown): unknown {
   if (!isObject(chart) || !isObject(chart.widgetInfo) || !isObject(chart.widgetInfo.paging)) {
     return chart;
@@ -186,16 +188,18 @@ function hasDynamicScaling(properties: object | undefined): boolean {
   return properties !== undefined && "dynamicAxisScaling" in properties;
 }
 
-/** A setting that is not sent is off. Only buttons are told what has changed of them. */
+/**
+ * Settings that are missing in the answer are off, except for buttons: of these, the server sends only
+ * changes.
+ */
 function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions): WidgetProperties {
   const { chartDirty, kind, properties: current = {} } = widget;
   const given: WidgetProperties = withoutNulls(toObject(answer.properties));
-  // A server that says nothing of stale charts (strict: `leaveOutAge`) does not know which mode the
-  // user has chosen.
+  // Servers that never send `chartDirty` (strict: `leaveOutAge`) don't know which mode the user has chosen.
   const knowsMode =
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
-  // A map may come without a mode as long as it shows as one (strict: `leaveOutMode`).
+  // A widget that shows a map may come without a mode (strict: `leaveOutMode`).
   const usual = options.useLocalMode && typeOf(widget).isMap ? "chart" : undefined;
   const { mode = usual, widgetContent: { isPinned } = {} } = current;
   return {
@@ -213,10 +217,10 @@ function mergeContext(
   { keepExpansions }: MergeOptions,
 ): JsonObject {
   if (!current) return told;
-  // Beside single rows, null may stand for all that nothing is said of (strict: `hasNulls`).
+  // With single rows, null may just mean "not sent" (strict: `hasNulls`).
   const given = keepExpansions ? withoutNulls(told) : told;
   const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
-  // With what a widget is grouped by, servers need not say that it is no key list (strict: `silent`).
+  // With a new grouping, servers need not send that it is no key list (strict: `silent`).
   const isPlain = given.selectedFirstBy !== undefined && !given.keyList;
   return {
     ...mergeDeep(current, given),
@@ -225,7 +229,7 @@ function mergeContext(
   };
 }
 
-/** Objects are mixed name by name; all else, lists too, is replaced. */
+/** Merges objects recursively. Everything else, including lists, is replaced. */
 function mergeDeep(current: JsonObject, given: JsonObject): JsonObject {
   const merged = Object.entries(given).map(([name, value]) => {
     const before = Object.hasOwn(current, name) ? current[name] : undefined;

@@ -7,7 +7,7 @@ const chart = { series: [] };
 const swapGrid = { records: [] };
 const turned = { properties: { mode: "grid" } };
 
-/** What each way of speaking of a widget means for one that shows a chart, or for another. */
+/** The parts of an answer, and what they mean for a widget with a chart or the given one. */
 test.each<[string, JsonObject, News, JsonObject?]>([
   ["its chart", { chart }, "figures"],
   ["its rows", { grid: null, swapGrid }, "figures", turned],

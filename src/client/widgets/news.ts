@@ -4,26 +4,26 @@ import type { MergeOptions } from "./mergeAnswer.ts";
 import type { Widget } from "./Widget.ts";
 import { typeOf } from "./widgetTypes.ts";
 
-/** What an answer brings for a widget. */
+/** What an answer contains about a widget. */
 export type News =
-  /** All that there is to show, which may be nothing. */
+  /** Everything that the widget shows, which may be nothing. */
   | "figures"
-  /** More rows of its grid, which say nothing of all others. */
+  /** More rows of its grid, and nothing about the others. */
   | "rows"
-  /** Word that what it shows is true no more. */
+  /** The current figures are no longer valid. */
   | "outdated"
-  /** Its name, and perhaps what stands around the figures. */
+  /** The title, and perhaps other things around the figures. */
   | "name";
 
 const FIGURES = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
 
-/** In which an answer tells what a widget is to show, each in a form of its own. */
+/** The fields that hold the content of a widget, each in another format. */
 const FORMS = [...FIGURES, "customVisualizationMessage", "message"];
 
-/** What is only true together with them. */
+/** Fields that are only valid together with the content. */
 const BESIDE = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
 
-/** Knows all ways in which servers speak of widgets. */
+/** All knowledge about how servers describe widgets is here. */
 export function newsIn(
   answer: JsonObject,
   { kind, properties }: Pick<Widget, "kind" | "properties">,
@@ -38,27 +38,27 @@ export function newsIn(
   return isLoaded === true || typeOf({ kind }).isSelfContained ? "figures" : "name";
 }
 
-/** Whether an answer says something in this form. */
+/** Whether an answer contains this field. */
 export function isTold(answer: JsonObject, form: string): boolean {
-  // Without rows, a grid only says how they would stand.
+  // A `swapGrid` without records has only settings.
   const given = form === "swapGrid" ? toObject(answer.swapGrid).records : answer[form];
   const isEmpty = form === "message" && given === "";
   return given !== undefined && given !== null && !isEmpty;
 }
 
-/** Whether there is more to see than a reason why there is nothing. */
+/** Whether the widget has figures, not just a message that explains why there are none. */
 export function hasFigures(widget: JsonObject): boolean {
   return FIGURES.some((form) => isTold(widget, form));
 }
 
-/** The frame of a widget whose figures are over, which must not pass for the present ones. */
+/** Removes outdated figures from a widget and keeps the rest. */
 export function withoutFigures<W extends JsonObject>(widget: W): W {
   const over = [...FORMS, ...BESIDE];
   const kept = Object.entries(widget).filter(([name]) => !over.includes(name));
   return Object.fromEntries(kept) as W;
 }
 
-/** Whether the dates of its figures are no more those of before, as far as both are told. */
+/** Whether the dates of the figures have changed, as far as both are known. */
 export function hasOtherDates(before: unknown, tooltipData: unknown): boolean {
   const [known, told] = [before, tooltipData].map((each) => toObject(each).dateRanges);
   return Array.isArray(known) && Array.isArray(told) && !compareStructural(known, told);

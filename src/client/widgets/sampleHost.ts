@@ -9,7 +9,7 @@ import { isWhole } from "./Filter.ts";
 import type { WidgetEvents, WidgetHost } from "./WidgetHost.ts";
 import { WidgetParameters } from "./WidgetParameters.ts";
 
-/** A dashboard that only lends what contents need, for galleries and tests. */
+/** A minimal dashboard for galleries and tests. */
 export function sampleHost(
   texts: Texts,
   flags: Record<string, unknown> = {},

@@ -3,8 +3,8 @@ import type { Widget } from "./Widget.ts";
 import { typeOf } from "./widgetTypes.ts";
 
 /**
- * What a widget shows: a view by its name in the table of views, the server's message, or, as long
- * as there is nothing else, what kind of widget it is.
+ * What a widget shows: a view from the table of views, the server's message, or the widget's type and title
+ * as long as there is nothing else.
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
   const { kind, message, properties, chart, geoData } = widget;
@@ -24,16 +24,16 @@ export function hasGrid({ grid, swapGrid }: Widget): boolean {
   return ["grid", "swapGrid"].some((form) => isTold({ grid, swapGrid }, form));
 }
 
-/** The name of its view, beside those of the widget types. */
+/** The name of its view in the table, beside the widget types. */
 const CUSTOM_VIEW = "customView";
 
-/** An empty page is one too: the user learns that it is missing. */
+/** Also true for an empty page, so that the user is told that it is missing. */
 function isCustomViewAvailable(widget: Widget): boolean {
   const { customVisualizationHTML: markup, customVisualizationMessage: reason } = widget;
   return markup !== undefined || reason !== undefined;
 }
 
-/** The other face of a custom view is a grid of the same figures. */
+/** The user can switch a custom view to a grid with the same figures. */
 function isCustomViewOn({ properties = {} }: Widget): boolean {
   const { customVisualizationModeEnabled, customVisualizationOptions } = properties;
   return customVisualizationModeEnabled === true && customVisualizationOptions?.showGrid !== true;

@@ -1,20 +1,20 @@
 import type { Widget } from "./Widget.ts";
 
-/** What a type of widget means to the client, apart from how its content is drawn. */
+/** What the client must know about a type of widget, apart from how its content is drawn. */
 interface WidgetType {
-  /** The type whose drawing it shares. All others have one in `icons/` under their own name. */
+  /** The type whose icon it shares. By default, the icon has the name of the type. */
   readonly icon?: string;
-  /** It holds something else than figures, and so has no chart and no grid to choose from. */
+  /** Shows something other than figures, so there is no choice between a chart and a grid. */
   readonly isSelfContained?: boolean;
-  /** It has no chart: its data are those of a map, or a grid. */
+  /** Shows a map or a grid, but never a chart. */
   readonly isMap?: boolean;
-  /** It speaks for itself. */
+  /** The content needs no title. */
   readonly hasNoHeader?: boolean;
 }
 
 const content = { isSelfContained: true, hasNoHeader: true };
 
-/** Those with something to say. Most types of charts have nothing but their drawing. */
+/** Types that differ from ordinary charts. */
 const types: { readonly [kind: string]: WidgetType } = {
   advancedcomp: { icon: "multicomparative" },
   button: { isSelfContained: true },

@@ -8,8 +8,8 @@ export interface WidgetContentProps {
 }
 
 /**
- * The content views by widget type in lower case. `grid` shows any widget whose mode is "grid", and
- * `viewerPath` stands above every content: the way that led to it.
- * Features above put theirs in when the app is made, so that a dashboard knows none of them.
+ * The views of widgets' contents, by widget type in lower case. `grid` shows all widgets in grid mode, and
+ * `viewerPath` is the drill path above each content. Features add their views when the app starts, so that
+ * dashboards don't depend on them.
  */
 export type WidgetViews = { readonly [type: string]: ComponentType<WidgetContentProps> };

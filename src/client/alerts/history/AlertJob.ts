@@ -1,6 +1,5 @@
 import { type Reader, readMoment, readObject, readWord } from "../../../shared/core/readers.ts";
 
-/** Who set up an alert, and when. */
 export interface AlertJob {
   readonly jobName?: string;
   readonly createdOn?: Date;

@@ -9,7 +9,6 @@ import { useNarrowScreen } from "../../shell/useNarrowScreen.ts";
 import { DetailsPanel } from "./DetailsPanel.tsx";
 import { NotificationList } from "./NotificationList.tsx";
 
-/** The history of the user's notifications. */
 export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   const { alerts, texts } = app;
   const { closeDetails, details, markAll, selected, shown } = alerts.history;
@@ -52,7 +51,7 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   );
 });
 
-/** On a phone the actions lie below, where there is room for their words. */
+/** On a phone, the actions are at the bottom of the page, where there is space for their names. */
 const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App }) {
   const { clearSelection, selected } = app.alerts.history;
   const isNarrow = useNarrowScreen();
@@ -73,7 +72,6 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
   );
 });
 
-/** What can be done with the selected notifications. */
 const SelectionActions = observer(function SelectionActions({ app }: { app: App }) {
   const { alerts, texts } = app;
   const { markSelected, selected, showDetails, unsubscribe } = alerts.history;

@@ -10,7 +10,6 @@ type Props = { job: AlertJob; onClose: () => void };
 
 const write = (date: Date | undefined) => (date ? formatDate(date, "F d, Y g:i A") : "");
 
-/** Who set up an alert, and when. */
 export function DetailsPanel({ job, onClose }: Props) {
   const texts = useTexts();
   const title = texts.IDS_BTN_SHOW_DETAILS_D;

@@ -6,7 +6,7 @@ import { settle } from "../../dashboard/dashboardFixture.ts";
 const HISTORY = "api/notifications/searches/histories/demo";
 const MARK_READ = "api/notifications/markasread";
 
-/** Local times, as people read them. */
+/** Takes a local time, as the list shows it. */
 const at = (day: number, hour: number, minute = 0) =>
   new Date(2026, 11, day, hour, minute).toISOString();
 
@@ -18,7 +18,7 @@ const SENT = [
   "no notification",
 ];
 
-/** The page of notifications, with those that the server is to send. */
+/** Opens the page with the notifications. If `sent` is given, the server sends it instead of its own. */
 async function openHistory(sent?: unknown) {
   const { app, ...rest } = await startClient();
   await expect.poll(() => rest.server.requestsFor("api/alerts/events").length).toBe(1);
@@ -287,7 +287,7 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   server.delay("api/notifications/unsubscribe", 50, 1);
   const left = history.unsubscribe();
   await answer(app, "yes");
-  // Who stops waiting hears of it all the same.
+  // If the user cancels, the request continues, and they get its result.
   await expect.poll(() => app.mask.isBlocking).toBe(true);
   app.mask.cancel?.();
   await left;

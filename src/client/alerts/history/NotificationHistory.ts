@@ -20,24 +20,24 @@ import { markOnServer, refusedIn } from "./markOnServer.ts";
 
 const readNotifications = readList(readNotification);
 
-/** All notifications of the last year, and what the user does with them. */
+/** The state of the page that lists the notifications of the last year. */
 export class NotificationHistory {
   readonly #app: App;
   readonly #loading = new Latest();
   readonly #askingDetails = new Latest();
   readonly #marking = new Changes<readonly AlertNotification[]>();
-  /** The newest first. */
+  /** Sorted by date, newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
-  /** Why there is no list to show; empty if there is one. */
+  /** Why the notifications could not be loaded. Empty if there are some. */
   failure = "";
   isUnreadOnly = false;
   readonly field = new SearchField((text) => this.search(text));
-  /** What was searched for last. It holds for as long as the field is open. */
+  /** The text of the last search. It applies as long as the search field is open. */
   searched = "";
   /** In the order in which they were selected. */
   selectedIds: readonly string[] = [];
-  /** Who set up the selected alert, while the user looks at it. */
+  /** The details of the selected alert, while the user is reading them. */
   details: AlertJob | undefined = undefined;
 
   constructor(app: App) {
@@ -49,7 +49,7 @@ export class NotificationHistory {
     return this.field.isOpen && this.searched !== "";
   }
 
-  /** What the list shows. */
+  /** The notifications that match the search and the filter. */
   get shown(): readonly AlertNotification[] {
     const found = findNotifications(this.notifications, this.isSearched ? this.searched : "");
     return this.isUnreadOnly ? found.filter(({ isRead }) => !isRead) : found;
@@ -59,13 +59,16 @@ export class NotificationHistory {
     return splitIntoDays(this.shown);
   }
 
-  /** While there are some, a tap selects. */
+  /** While some notifications are selected, a tap selects others instead of opening them. */
   get selected(): readonly AlertNotification[] {
     const byId = new Map(this.shown.map((each) => [each.id, each]));
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
 
-  /** Out of the selection, then out of the search. That one waits for who comes back from an alert. */
+  /**
+   * Going back first ends the selection, and then the search. But a user who comes back from an alert finds
+   * the search as it was.
+   */
   get wayBack(): (() => void) | undefined {
     if (this.selected.length > 0) return this.clearSelection;
     const { mask, pages } = this.#app;
@@ -73,7 +76,7 @@ export class NotificationHistory {
     return this.isSearched && !isLeft ? this.field.close : undefined;
   }
 
-  /** Asks the server anew. What the user has chosen to see stays chosen. */
+  /** Loads the notifications again. The search and the filter stay as they are. */
   async populate(): Promise<void> {
     const answer = await this.#load();
     if (answer.ok || answer.message === "") return;
@@ -82,7 +85,7 @@ export class NotificationHistory {
     this.#app.connection.showFailure(answer);
   }
 
-  /** There may be more to show by now. Without an answer, the list stays as it is. */
+  /** Loads the notifications again if the page is open. Without an answer, the list stays as it is. */
   async refresh(): Promise<void> {
     if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
   }
@@ -100,7 +103,7 @@ export class NotificationHistory {
     this.searched = text;
   }
 
-  /** Opens the alert or, while some are selected, selects this one too or no longer. */
+  /** Opens the notification. If others are selected, selects or deselects it instead. */
   tap(notification: AlertNotification): void {
     if (this.selected.length > 0) this.toggle(notification);
     else void openAlert(this.#app, notification);
@@ -120,10 +123,9 @@ export class NotificationHistory {
     return this.#markListed(this.selected, isRead);
   }
 
-  /** All that the list shows, if the user is certain. */
   async markAll(isRead: boolean): Promise<void> {
     const { messages, texts } = this.#app;
-    // Others may come while the user thinks.
+    // More notifications may arrive before the user answers. They are not marked.
     const { shown } = this;
     const [title, question] = isRead
       ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
@@ -131,10 +133,10 @@ export class NotificationHistory {
     if (await messages.confirm(title, question)) await this.#markListed(shown, isRead);
   }
 
-  /** The user has come to the dashboard of an alert, from this list or from elsewhere. */
+  /** Call when the user has opened the dashboard of an alert, from this list or from elsewhere. */
   async markOpened(notification: AlertNotification, opening?: Promise<void>): Promise<void> {
     await this.#mark([notification], true, opening);
-    // The list need not know all that is unread by now.
+    // Ask the server for the number, because this list may not contain all unread notifications.
     await this.#app.alerts.pollUnreadAlertCount();
   }
 
@@ -152,7 +154,7 @@ export class NotificationHistory {
     this.details = undefined;
   }
 
-  /** The notifications themselves stay. */
+  /** The user gets no new notifications of the selected alerts. The old ones stay in the list. */
   async unsubscribe(): Promise<void> {
     const { connection, messages, texts } = this.#app;
     const chosen = this.selected;
@@ -180,10 +182,10 @@ export class NotificationHistory {
       isRepeatable: true,
       signal: this.#loading.next(),
     });
-    // A newer question is under way, or will be as soon as there is a session again.
+    // A newer request is running, or this one will be repeated in the next session.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
-    // This question may have ended the one that was to fill the list.
+    // This request may have replaced the first one. Then, the list is still empty and shows the error.
     this.failure = !answer.ok && this.notifications.length === 0 ? answer.message : "";
     if (!answer.ok) return answer;
     this.notifications = mark(newestFirst(readNotifications(answer.data) ?? []));
@@ -195,11 +197,11 @@ export class NotificationHistory {
     if (!refused) return;
     if (refused.length === 0) this.clearSelection();
     this.#app.alerts.setUnreadCount(this.notifications.filter((each) => !each.isRead).length);
-    // Without an answer, the server may have marked them all the same.
+    // If the answer was lost, the server may have marked the notifications all the same.
     if (refused.length > 0) this.#app.alerts.catchUp();
   }
 
-  /** The list follows at once, and takes back what the server refuses. */
+  /** Changes the list at once, and reverts what the server refuses. Returns the refused notifications. */
   async #mark(
     chosen: readonly AlertNotification[],
     isRead: boolean,
@@ -210,7 +212,7 @@ export class NotificationHistory {
     const answered = markOnServer(this.#app, chosen, isRead, opening);
     this.#replace(marked);
     const refused = await answered;
-    // A list that has come meanwhile may be from before.
+    // If the list has been loaded meanwhile, it may not contain the change yet.
     this.#replace([...marked, ...(refused ?? [])]);
     return refused;
   }

@@ -12,7 +12,7 @@ type Props = {
   onHold: (notification: AlertNotification) => void;
 };
 
-/** One notification of a list that may be long: it is drawn anew only when it has changed. */
+/** The list may be long, so an item is only redrawn when it has changed. */
 export const NotificationItem = memo(function NotificationItem(props: Props) {
   const { notification, isSelected, onTap, onHold } = props;
   const { subjectText, message, isRead } = notification;
@@ -28,7 +28,7 @@ export const NotificationItem = memo(function NotificationItem(props: Props) {
           isSelected && "orvane-selected",
         )}
         aria-pressed={isSelected || undefined}
-        // Without a finger, Shift takes the place of the long press.
+        // With a mouse or keyboard, Shift replaces the long press.
         onClick={({ shiftKey }) => (shiftKey ? onHold : onTap)(notification)}
         {...holdListeners}
       >

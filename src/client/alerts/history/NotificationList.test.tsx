@@ -16,7 +16,7 @@ test("a tap is for no notification that has come while the finger was down", asy
   const { history } = app.alerts;
   const notify = (id: string) => ({ id, subjectText: `Alert ${id}`, message: "Antwerp" });
   history.notifications = [notify("1"), notify("2")];
-  // While some are selected, a tap selects.
+  // While a notification is selected, a tap selects others.
   history.selectedIds = ["2"];
   await render(
     <TextsProvider texts={app.texts}>
@@ -48,7 +48,7 @@ test("a search leaves the list to be seen, and says where it has found nothing",
   await hand.type("Retruns");
   await hand.press("Enter");
   await expect.element(page.getByText("No results found")).toBeVisible();
-  // The keyboard of a phone goes with the focus.
+  // When the field loses the focus, a phone closes its keyboard.
   await expect.element(page.getByRole("heading", { name: "Notifications" })).toHaveFocus();
 });
 

@@ -3,9 +3,9 @@ import type { App } from "../../app/App.ts";
 import type { AlertNotification } from "../notifications.ts";
 
 /**
- * Tells the server that notifications were read, or are to count as unread. Gives those for which
- * it did not agree; undefined when the answer says nothing. The user is told once no question is open
- * that this would close.
+ * Marks notifications as read or unread at the server. Returns those that it has refused, or undefined if the
+ * answer says nothing about them. The user is told about refused ones after `answered`, because the message
+ * would close another one that is still open.
  */
 export async function markOnServer(
   { connection, messages, texts }: App,
@@ -15,7 +15,7 @@ export async function markOnServer(
 ): Promise<readonly AlertNotification[] | undefined> {
   const path = `api/notifications/markas${isRead ? "read" : "unread"}`;
   const answer = await connection.requestService(path, {
-    // As they were before.
+    // The server expects the state before the change.
     json: notifications.map((each) => ({ id: each.id, isRead: each.isRead === true })),
     isRepeatable: true,
   });
@@ -30,7 +30,9 @@ export async function markOnServer(
   return refused;
 }
 
-/** The items that tell of a failure. Answers about marks write its name with a capital letter. */
+/**
+ * Returns the items that report an error. Answers about marks write the field's name with a capital letter.
+ */
 export function refusedIn(answer: unknown): readonly JsonObject[] {
   const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);

@@ -6,12 +6,14 @@ import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./registration.ts";
 
 const SHORTEST_PAUSE_MS = 15_000;
-/** After so many failures, the pause grows no more. */
+/** After this many failures, the pause no longer doubles. */
 const MAX_DOUBLINGS = 3;
 
-/** The answer to a registration. */
+/** The server's answer when a device registers for alerts. */
 interface Registration {
-  /** Where browsers hear of alerts. Without it, only devices do. */
+  /**
+   * The address at which browsers receive alerts. Without it, the server can only send them to native apps.
+   */
   readonly eventStream?: string;
 }
 
@@ -33,14 +35,15 @@ const readPushAlert: Reader<PushAlert> = readObject<PushAlert>(
   "jobRunHistoryId",
 );
 
-/** Has the server send the user's alerts to this device, until the signal ends it. */
+/** Receives the user's alerts on this device, until the signal aborts. */
 export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<void> {
   const startedAt = Date.now();
   let failures = 0;
   while (!signal.aborted) {
     const answer = await register(app, { signal, isRetry: failures > 0 });
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
-    // While a server starts, its host may answer with a page of any status. Only data are its own word.
+    // While a server is starting, its host may answer with an HTML page and any status. Only an answer with
+    // data is from the server itself.
     const isAway = !answer.ok && (isBusy(answer) || (isPassing(answer) && answer.data === null));
     if (!eventStream && !isAway) return;
     if (eventStream) await follow(app, eventStream, startedAt, signal);
@@ -50,8 +53,8 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
 }
 
 /**
- * A server that stops cuts everybody off in the same moment. So each client comes back in one of its own,
- * over a time that is the longer, the longer the server has been away.
+ * When a server stops, all clients lose their connection at the same moment. They must not all come back at
+ * once, so each waits for a random time. The longer the server is away, the longer they wait.
  */
 function pauseAfter(failures: number): number {
   return SHORTEST_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
@@ -77,8 +80,8 @@ async function follow(
 ): Promise<void> {
   const { alerts, connection, device, session } = app;
   const listen = (turn: AbortSignal) => {
-    // Nobody may have been on the line for a while, and the server says nothing twice. The clock may have
-    // been set back since.
+    // The server sends each alert only once. Some may have been lost while no tab was connected. `Math.abs`,
+    // because the clock may have been set back.
     if (Math.abs(Date.now() - startedAt) >= SHORTEST_PAUSE_MS) alerts.catchUp();
     return connection.followEvents(eventStream, turn);
   };
@@ -99,8 +102,8 @@ function show({ alerts, device }: App, alert: PushAlert): void {
 }
 
 /**
- * Waits, and tells whether the user or the line has come back before the time was over. That happens to
- * each client by itself: nobody has to wait then for the sake of the server.
+ * Waits for this time. Returns true at once if the user comes back to the client, or the device finds a
+ * network. This happens to each client at a different moment, so it doesn't overload the server.
  */
 function isCalled({ life }: Device, milliseconds: number, signal: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {

@@ -1,6 +1,6 @@
 import type { DeviceIdentity } from "../../device/Device.ts";
 
-/** What the server learns of the device to which it is to send the user's alerts. */
+/** Describes the device to which the server sends the user's alerts. */
 export function describeDevice(userName: string, token: string, device: DeviceIdentity) {
   const { platform, model } = device;
   return {
@@ -12,7 +12,7 @@ export function describeDevice(userName: string, token: string, device: DeviceId
   };
 }
 
-/** All virtual devices of one kind may have the same serial number. */
+/** Virtual devices of the same kind may all have the same serial number. */
 function numberOf({ serial, uuid, isVirtual }: DeviceIdentity): string {
   if (isVirtual && uuid !== "") return uuid;
   return serial === "" || serial.toLowerCase() === "unknown" ? uuid : serial;

@@ -62,7 +62,7 @@ test("what is no address opens nothing", async () => {
 
 test.each([
   "orvane://server.test/server/viewer?secure&",
-  // The server is known to be secure, whatever the link says of it.
+  // `secure` may be missing, because the client knows that this server uses HTTPS.
   "ORVANE://Server.Test/Server/viewer.aspx?",
   "orvane://https://server.test/server/viewer?",
   "orvane://?",
@@ -111,7 +111,7 @@ test("another server is named and asked for first, and gets nothing of this one"
   const there = asked.mock.calls.flat().filter(({ url }) => url.startsWith("https://other.test/"));
   const sessions = there.map(({ headers }) => headers.get("instanceid") ?? "");
   expect(new Set(sessions)).toEqual(new Set([""]));
-  // Those of a sign-in that its host may want come along from the first question on.
+  // Cookies are sent from the first request on, because the host may require a sign-in of its own.
   expect(new Set(there.map(({ credentials }) => credentials))).toEqual(new Set(["include"]));
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
@@ -175,7 +175,7 @@ test("who stays with unfinished work keeps the places that were chosen", async (
   await expect.poll(() => app.user.selectedLocations).toMatchObject([{ hostCode: "S-01" }]);
 });
 
-/** A client with a comment on an open dashboard that is not sent yet. */
+/** Starts a client in which a comment on a dashboard has not been sent yet. */
 async function startUnfinished() {
   const started = await startClient();
   const { app } = started;

@@ -10,7 +10,7 @@ import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
 
 const SCHEME = /^orvane:\/\//i;
 
-/** What an Android app may hand over together with its wish to open the client. */
+/** The data that an Android app can pass when it opens the client. */
 export type IntentExtras = { readonly [name: string]: unknown };
 
 const INTENT_KEYS = [
@@ -30,25 +30,25 @@ function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
   return Boolean(id || (dashboard && isInCategory));
 }
 
-/** An Android app asks for something that the client can do. */
+/** Whether the client can do what the Android app requests. */
 export function isIntent(extras: IntentExtras | null | undefined): extras is IntentExtras {
   if (!extras) return false;
   return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
 
 interface LinkOptions {
-  /** Callers that vouch for the link may bring one with the web's own schemes. */
+  /** Accepts links that start with `http:` or `https:`. Only for callers that trust the link. */
   readonly allowsWebSchemes?: boolean | undefined;
-  /** False: the place that the link names is passed over. */
+  /** With false, the place in the link is ignored. */
   readonly choosesPlace?: boolean | undefined;
-  /** What the caller knows beyond the link of how the dashboard is to show. */
+  /** Further settings for opening the dashboard, which are not in the link. */
   readonly more?: DashboardToOpen;
 }
 
-/** Where a link leads, seen from where the user is. */
+/** Where a link leads: to the current data set, to another one, or to another server. */
 type Target = "here" | "dataSet" | "server" | "unknown";
 
-/** Links that reach the client from outside: from other people, other apps or the system. */
+/** Opens links from outside the client: from other people, other apps or the system. */
 export class Links {
   readonly #entrance: Entrance;
   readonly #getApp: () => App | undefined;
@@ -58,7 +58,7 @@ export class Links {
     this.#getApp = getApp;
   }
 
-  /** Opens the dashboard that a link names, once the user is signed in where it lies. */
+  /** Opens the dashboard in a link. If it belongs to another data set, the user must sign in there first. */
   readonly openUrl = async (link: string, options: LinkOptions = {}): Promise<void> => {
     const { allowsWebSchemes = false, choosesPlace = true, more } = options;
     log.trace(`Attempting to open URL: ${redactLinks(link)}`);
@@ -69,13 +69,13 @@ export class Links {
     const target = this.#targetOf(parsed);
     if (target === "unknown") return this.#tellUnknown();
     if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
-    // Nothing of the old session goes to the link's server.
+    // The server in the link must not get anything from the old session.
     if (target !== "here") this.#entrance.session.leave();
     this.#show(route, choosesPlace ? parsed.location : undefined);
     if (target === "here") return;
     const { server, viewport } = this.#entrance;
     const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
-    // The sign-in may still be asking for a server.
+    // Show the sign-in page again, because it may still be asking for a server.
     viewport.show("login");
     await connected;
   };
@@ -89,23 +89,23 @@ export class Links {
       app?.leavePage();
       app?.routes.go(route);
     };
-    // Who stays with unfinished work keeps the places, too.
+    // If the user stays with unfinished work, the place doesn't change either.
     if (app) app.pages.leave(go);
     else go();
-    // Whoever works offline has to sign in first.
+    // A user who works offline must sign in first.
     if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
   }
 
-  /** It is opened after the sign-in, or as soon as the rest of the client has loaded. */
+  /** Stores the route in the address, which is opened after the sign-in or when `App` has loaded. */
   #letWait(route: string): void {
     const { page } = this.#entrance.device;
     const { owner, page: position = 0 } = page.state ?? {};
-    // Whose entry it is may come back, and finds there what he or she had begun.
+    // This entry belongs to a user who may come back to unfinished work, so don't replace it.
     if (owner !== undefined) page.push({ page: position + 1 }, `#${route}`);
     else page.replace({ page: position }, `#${route}`);
   }
 
-  /** Does what an Android app asks for: to open a dashboard or to choose a place. */
+  /** Does what an Android app requests: opens a dashboard or chooses a place. */
   readonly openIntent = (extras: IntentExtras): void => {
     const given = INTENT_KEYS.filter((key) => extras[key] !== undefined && extras[key] !== null);
     const query = new URLSearchParams(given.map((key) => [key, String(extras[key])]));
@@ -113,7 +113,9 @@ export class Links {
     else this.#applyLocation(readLocation(query));
   };
 
-  /** The address is the server's at which the user is; one known as secure needs no mention of it. */
+  /**
+   * Whether this is the address of the current server. If that uses HTTPS, the link may still say `http:`.
+   */
   #isHere(address: string): boolean {
     const { connection, server } = this.#entrance;
     const here = comparedAddress(connection.baseUrlOf(server.address));
@@ -125,17 +127,17 @@ export class Links {
     const { server, user } = this.#entrance;
     if (!this.#isHere(address)) return "server";
     if (dataSetName === undefined || dataSetName === user.dataSetName) return "here";
-    // The server has not told its data sets: it has to be asked again.
+    // The data sets could not be loaded. Connect again, as for a link to another data set.
     if (server.dataSets.length === 0) return "dataSet";
     const named = server.dataSetNamed(dataSetName);
-    // Where there is but one, that may have been renamed since.
+    // A single data set may have been renamed since the link was written.
     if (named === undefined) return server.dataSets.length === 1 ? "here" : "unknown";
     return named === server.dataSetIndex ? "here" : "dataSet";
   }
 
   /**
-   * A place that came before the sign-in waits for it beside the address of its dashboard, and is
-   * then the choice of whoever has signed in.
+   * If a link was opened before the sign-in, its place is stored in the history entry. Applies it for the
+   * user who has signed in.
    */
   readonly takeWaitingLocation = (): void => {
     const { page } = this.#entrance.device;
@@ -145,7 +147,7 @@ export class Links {
     this.#applyLocation(location);
   };
 
-  /** The place holds for all dashboards until the user clears it. */
+  /** The place applies to all dashboards until the user clears it. */
   #applyLocation(location: StoredLocation | undefined): void {
     if (!location) return;
     const { device, session, store } = this.#entrance;
@@ -163,8 +165,8 @@ export class Links {
   }
 
   /**
-   * A link may come from anybody. Nobody is to type a password into a server that he or she never
-   * meant to go to, or to be signed out unasked.
+   * Links may come from anyone. Therefore, the client asks the user before it follows a link to another
+   * server, where they might type their password, and before a link signs them out.
    */
   async #askToLeave({ address, dataSetName }: ParsedLink, target: Target): Promise<boolean> {
     const { messages, session, texts } = this.#entrance;
@@ -190,8 +192,9 @@ export class Links {
   }
 
   /**
-   * Links outlive the move of their server. Who had left the present one for its old address could come back
-   * only by heart. Without a present one, there is nothing to lose.
+   * Whether a server answers at the link's address. After a server has moved, old links still lead to its old
+   * address. If the client followed them, the user would have to type the new address again. Without a
+   * current server, there is nothing to lose, so this isn't checked.
    */
   async #isThere(address: string): Promise<boolean> {
     const { mask, server, texts } = this.#entrance;
@@ -199,7 +202,9 @@ export class Links {
   }
 }
 
-/** The same for an address with or without its usual port, with letters as typed or encoded. */
+/**
+ * Returns the same text for all spellings of an address: with or without the default port, encoded or not.
+ */
 function comparedAddress(address: string): string {
   const url = toUrl(address);
   if (!url) return address;
@@ -207,7 +212,7 @@ function comparedAddress(address: string): string {
   return `${origin}${decodeUri(pathname) ?? pathname}`.toLowerCase().replace(/\/+$/, "");
 }
 
-/** The route that opens a dashboard; without one, the first page. */
+/** Returns the route that opens a dashboard. Without a dashboard, it is that of the home page. */
 export function routeTo(dashboard: DashboardToOpen | undefined): string {
   return dashboard ? `dashboards/${writeReference(dashboard)}` : "home";
 }

@@ -4,22 +4,28 @@ import type { StoredLocation } from "../../connection/User.ts";
 import type { DashboardToOpen } from "../../dashboard/references.ts";
 import type { Page } from "../../device/Device.ts";
 
-/** Stands in the client's address before a link that another page wants opened here. */
+/** Precedes a link in the client's own address. Other web pages can open links in this way. */
 export const LINK = "#open/";
 
-/** What was encoded with the signs in it left plain, such as "?", has no percent sign but encoded ones. */
+/**
+ * Matches a link that was encoded a second time with `encodeURI`. That leaves "?" as it is, but turns each
+ * "%" into "%25".
+ */
 const ENCODED_ONCE_MORE = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
 
-/** The one that the page was opened with, there or as `?open=`. Empty if it can't be read. */
+/**
+ * Returns the link in the address of the client's page, after `#open/` or `?open=`. An unreadable link is
+ * empty.
+ */
 export function findLink({ address, hash }: Pick<Page, "address" | "hash">): string | undefined {
   const [, inQuery] = /[?&]open=([^#]*)/.exec(withPlainSigns(address)) ?? [];
   const written = hash.startsWith(LINK) ? hash.slice(LINK.length) : inQuery;
   if (written === undefined) return undefined;
-  // Some write its signs in plain letters. Then what follows is a part of it, too.
+  // Some pages don't encode the link. Then, everything after "&" belongs to it, too.
   const isPlain = /^[^&]*\?/.test(written);
   if (isPlain) return ENCODED_ONCE_MORE.test(written) ? decodeLink(written) : written;
   const link = decodeLink(written.replace(/&.*/, ""));
-  // Programs that pass an address on may encode it once more.
+  // Programs that pass an address on may encode it again.
   return /^orvane%/i.test(link) ? decodeLink(link) : link;
 }
 
@@ -27,23 +33,22 @@ function decodeLink(encoded: string): string {
   return decodeUri(encoded) ?? "";
 }
 
-/** Whoever takes an address out of a page's source may leave its signs as markup writes them. */
+/** An address that was copied from the source code of a page contains "&amp;". */
 function withPlainSigns(link: string): string {
   return link.replaceAll("&amp;", "&");
 }
 
-/** What a link to a dashboard says. */
 export interface ParsedLink {
-  /** The server's address; empty when the link names none. */
+  /** The server's address. Empty if the link doesn't name one. */
   readonly address: string;
   readonly dataSetName: string | undefined;
-  /** Undefined for a link that leads to the server alone. */
+  /** Undefined if the link leads only to a server. */
   readonly dashboard: DashboardToOpen | undefined;
-  /** The place that dashboards are to be about from then on. */
+  /** The place to which all dashboards are limited from then on. */
   readonly location: StoredLocation | undefined;
 }
 
-/** The names that links have for what the server knows under another. */
+/** The names of fields in links, and the server's names for them. */
 const FIELDS = {
   dashboard: "dashboard",
   id: "id",
@@ -60,18 +65,18 @@ const FIELDS = {
   widgetMode: "widgetMode",
 };
 
-/** One of these names the dashboard itself. */
+/** A link to a dashboard has at least one of these fields. */
 const NAMES = ["dashboard", "id", "sharedDashboardFile"];
 
 /**
- * Reads a link without its `orvane://`; undefined for what can't be an address. The scheme is for a
- * server that the link names without one.
+ * Reads a link without its `orvane://`. Returns undefined if it isn't an address. `scheme` is used if the
+ * link names a server without one.
  */
 export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined {
   const written = withPlainSigns(link).replace(/^(https?)\/\//i, "$1://");
   const isSecure = /[&?]secure/i.test(written);
   const hasScheme = /^https?:\/\//i.test(written);
-  // Some links name no server: they are about the one that the user is at.
+  // Links without a server refer to the current one.
   const isServerless = /^\/*\?/.test(written);
   const full = hasScheme ? written : `${isSecure ? "https:" : scheme}//${written}`;
   const parsed = isServerless ? `http://none/${written.replace(/^\/*/, "")}` : full;
@@ -85,7 +90,7 @@ export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined 
   };
 }
 
-/** Without the name of the server's page, which is no part of the address. */
+/** Leaves out the name of the server's page, such as `viewer.aspx`. */
 function serverAddress({ origin, pathname }: URL, link: string): string {
   const segments = pathname.split("/").filter((segment) => segment !== "");
   const last = segments.at(-1);
@@ -94,7 +99,7 @@ function serverAddress({ origin, pathname }: URL, link: string): string {
   return [origin, ...path].join("/").toLowerCase();
 }
 
-/** The name may have been encoded before the link was. Some links have the key and no name. */
+/** The name may have been encoded twice. Some links contain the field without a name. */
 function readDataSetName(query: URLSearchParams): string | undefined {
   const name = query.get("ds") || undefined;
   return name && (decodeUri(name) ?? name);

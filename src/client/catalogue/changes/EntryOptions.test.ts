@@ -5,7 +5,7 @@ import { startFilled } from "../catalogueFixture.ts";
 
 type Started = Awaited<ReturnType<typeof startFilled>>;
 
-/** The client in a folder of the sample server. */
+/** Starts the client and opens a folder of the sample server. */
 async function startIn(path: string, dataSet?: number) {
   const started = await startFilled(dataSet === undefined ? {} : { dataSet });
   started.app.catalogue.goTo(path);
@@ -21,7 +21,7 @@ function entryNamed({ app }: Started, name: string) {
   return entry;
 }
 
-/** Holds an entry and taps what its menu offers. */
+/** Opens the menu of an entry and chooses one of its commands. */
 function choose(started: Started, name: string, itemId: string) {
   const { options } = started.app.catalogue;
   options.open(entryNamed(started, name), {} as Element);

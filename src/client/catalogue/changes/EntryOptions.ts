@@ -18,16 +18,16 @@ interface EntryCommand {
 
 interface EntryMenu {
   readonly entry: Entry;
-  /** The entry in its list. */
+  /** The element of the entry in its list. */
   readonly element: Element;
   readonly commands: readonly EntryCommand[];
 }
 
-/** What the user can do with a folder or dashboard, from a long press on it in any list. */
+/** The menu that opens after a long press on a folder or dashboard in any list, and its commands. */
 export class EntryOptions {
   readonly #app: App;
   menu: EntryMenu | undefined = undefined;
-  /** It was opened last, and may be closed already. */
+  /** The last prompt for a new name. It may be closed already. */
   prompt: NamePrompt | undefined = undefined;
 
   constructor(app: App) {
@@ -35,7 +35,7 @@ export class EntryOptions {
     observeFields(this);
   }
 
-  /** Tells whether there is anything to choose from. */
+  /** Returns false if there is nothing to choose from. */
   open(entry: Entry, element: Element): boolean {
     const commands = this.#listCommands(entry);
     if (commands.length > 0) this.menu = { entry, element, commands };
@@ -143,7 +143,7 @@ export class EntryOptions {
   }
 }
 
-/** Two lists may show the same thing. */
+/** The same folder or dashboard may be in several lists. */
 function isSame(one: Entry, other: Entry): boolean {
   if (one.isFolder || other.isFolder)
     return one.isFolder === other.isFolder && one.path === other.path;

@@ -5,7 +5,7 @@ import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import type { EntryOptions } from "./EntryOptions.ts";
 
-/** What a long press on a folder or dashboard has opened. */
+/** Shows the menu of a folder or dashboard, and the prompt for its new name. */
 export const EntryOptionsView = observer(function EntryOptionsView(props: {
   options: EntryOptions;
 }) {

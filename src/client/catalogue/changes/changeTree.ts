@@ -10,7 +10,7 @@ export interface TreeChange {
     | "renamefolder"
     | "addfolder";
   readonly path: string;
-  /** The dashboard; null for a folder. */
+  /** The id of the dashboard. Null for a folder. */
   readonly id?: string | null;
   readonly newPath?: string;
 }
@@ -22,8 +22,9 @@ interface TreeAnswer {
 }
 
 /**
- * Changes folders or dashboards at the server. If that fails, the user is told, and nothing is given. The
- * server may have done it all the same, or somebody else was there before: the lists tell.
+ * Changes folders or dashboards at the server. If this fails, the user is told, and the result is undefined.
+ * The server may have made the change all the same, or another user was faster. Therefore, the lists are
+ * loaded again.
  */
 export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
   const { catalogue, connection, dashboards, messages } = app;
@@ -33,7 +34,7 @@ export async function changeTree(app: App, change: TreeChange): Promise<TreeAnsw
   );
   if (answer.ok) {
     const data = answer.data ?? {};
-    // There is a new folder only if the server says so.
+    // For a new folder, `success` must be true. For all other changes, it may be missing.
     const isDone = change.treeAction === "addfolder" ? data.success : data.success !== false;
     if (isDone && !data.errorMessage) return data;
     void messages.alert("", connection.describeError(data));

@@ -6,7 +6,7 @@ interface Place {
   readonly categoryId: number | undefined;
 }
 
-/** Whether the user may change what lies in a place of the catalogue. */
+/** Whether the user may change the folders and dashboards in this place. */
 export function mayChange({ type, categoryId }: Place, { features, session }: App): boolean {
   if (type !== "published" && type !== "unpublished") return true;
   return features.hasRight("hasPermissionForGlobalData") && mayModifyCategory(session, categoryId);

@@ -161,7 +161,7 @@ test("what lies above the list moves away with it, and entries stand below", asy
   });
 });
 
-/** Each entry that is opened makes way for those after it. */
+/** When an entry is opened, it disappears, and the next ones move up. */
 function Folders({ onOpen }: { onOpen: (name: string) => void }) {
   const [shown, setShown] = useState(entries.slice(0, 10));
   const open = ({ name }: Entry) => {
@@ -255,7 +255,7 @@ test("names that are too long for their tiles can still be told apart", async ()
     expect.stringMatching(/^Development.*… .*2021$/),
   ]);
   expect(names.every((name) => name.scrollHeight <= name.clientHeight + 1)).toBe(true);
-  // Who hears them needs no room.
+  // Screen readers read the whole name.
   await expect.element(screen.getByRole("button", { name: `${long}1`, exact: true })).toBeVisible();
 });
 

@@ -19,38 +19,42 @@ import { arrange, type Room } from "./tiles.ts";
 import { useHeldEntry } from "./useHeldEntry.ts";
 import "./entry-list.css";
 
-/** Rows that are drawn beyond each rim, so that a flick of the finger meets no gaps. */
+/** The number of rows that are drawn beyond each edge. Without them, fast scrolling would show gaps. */
 const OVERSCAN = 3;
-/** Faster than this nobody sees the pictures, and to draw them all would make the list stutter. */
+/** When the list scrolls faster than this, it shows no images. Otherwise, it would stutter. */
 const FLIGHT_PX_PER_MS = 1.5;
 const TURNS = 8;
 
 type Props = {
   entries: readonly Entry[];
   look: Look;
-  /** Stands in the place of entries when there are none. */
   empty: ReactNode;
-  /** The entry that stands out, by its path. */
+  /** The path of the highlighted entry. */
   selectedPath?: string | undefined;
-  /** The paths of those that are ticked, while entries are chosen for something. */
+  /** The paths of the ticked entries. Undefined unless the user is selecting some. */
   chosen?: ReadonlySet<string> | undefined;
-  /** Where the list begins, in pixels from its top. */
+  /** The initial scroll position, in pixels. */
   scrollTop?: number;
-  /** Hears how far the list is scrolled. */
   onScroll?: (scrollTop: number) => void;
   onOpen: (entry: Entry) => void;
-  /** A long press on an entry, which is drawn as this element. */
+  /** Called after a long press on an entry. If the function returns false, the press counts as a tap. */
   onHold: (entry: Entry, element: Element) => boolean;
   itemId: string;
-  /** Names the list for screen readers. */
+  /** The name of the list for screen readers. */
   label: string;
-  /** Keyboards and screen readers go on from the list when what had the focus made way for it. */
+  /**
+   * If the focused element disappears, the list gets the focus. Keyboards and screen readers then continue
+   * from there.
+   */
   takesFocus?: boolean;
-  /** Scrolls away with the entries, above them. */
+  /** Shown above the entries, and scrolls with them. */
   children?: ReactNode;
 };
 
-/** Folders and dashboards. Of thousands only those around the visible part exist in the page. */
+/**
+ * A list of folders and dashboards. There may be thousands, so only those near the visible part exist in the
+ * page.
+ */
 export function EntryList(props: Props) {
   const {
     entries: given,
@@ -73,7 +77,7 @@ export function EntryList(props: Props) {
   const room = useRoom(list);
   useNewRows(scroller, entries);
   useLayoutEffect(() => {
-    // The page around the list may have caught it already.
+    // The page around the list may already have taken the focus.
     const isAround = document.activeElement?.contains(scroller.current);
     const isFree = isFocusLost() || (isAround && document.activeElement !== scroller.current);
     if (takesFocus && isFree) scroller.current?.focus({ preventScroll: true });
@@ -107,9 +111,9 @@ export function EntryList(props: Props) {
   );
 }
 
-type MeasuredRoom = Room & { /** What lies above the list in its scroller. */ topPx: number };
+type MeasuredRoom = Room & { /** The height of what is above the list. */ topPx: number };
 
-/** Follows the size of the list and of the text in it. */
+/** Returns the size of the list and of the user's text, and updates it. */
 function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined {
   const [room, setRoom] = useState<MeasuredRoom>();
   useLayoutEffect(() => {
@@ -128,7 +132,9 @@ function useRoom(list: RefObject<HTMLElement | null>): MeasuredRoom | undefined 
   return room;
 }
 
-/** Without `pathContainsType`, a published dashboard can have the path of an unpublished one. */
+/**
+ * Without the feature `pathContainsType`, a published and an unpublished dashboard can have the same path.
+ */
 const keyOf = ({ id, path }: Entry) => `${id} ${path}`;
 
 type EntriesProps = {
@@ -150,7 +156,7 @@ function Entries(props: EntriesProps) {
     () => arrange(entries, look, { widthPx, remPx }),
     [entries, look, widthPx, remPx],
   );
-  // A new function makes the virtualizer ask for all sizes anew.
+  // Must stay the same function. For a new one, the virtualizer would ask for all sizes again.
   const getItemKey = useCallback(
     (index: number) => {
       const [first] = rows[index]?.entries ?? [];
@@ -206,7 +212,7 @@ function Entries(props: EntriesProps) {
   );
 }
 
-/** Tells whether the list moves too fast to be looked at. */
+/** Returns whether the list scrolls too fast for its images. */
 function useFlight() {
   const [isFlying, setFlying] = useState(false);
   const last = useRef({ offset: 0, time: 0 });

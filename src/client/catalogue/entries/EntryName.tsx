@@ -1,24 +1,27 @@
 import { useLayoutEffect, useRef } from "react";
 
-/** Shorter ones fit into two lines of nearly any tile, and are not measured. */
+/** Names up to this length fit on two lines of nearly every tile, so they aren't measured. */
 const SHORT = 20;
-/** Chinese, Japanese and Korean letters take the room of two others. */
+/** Chinese, Japanese and Korean characters are twice as wide as others. */
 const WIDE_LETTER = /[\u2e80-\uffff]/g;
-/** Of what can be shown, so much is the end of the name. */
+/** The share of the visible letters that shows the end of the name. */
 const END_SHARE = 0.4;
 
 type Props = {
   name: string;
-  /** The size of the tile, with which the room for the name changes. */
+  /** The size of the tile. When it changes, the name is fitted again. */
   widthPx: number;
   heightPx: number;
 };
 
-/** A name that is too long for its tile loses its middle: names in a folder often differ at their ends. */
+/**
+ * Leaves out the middle of a name that is too long for its tile. Names in a folder often differ only at the
+ * end.
+ */
 export function EntryName({ name, widthPx, heightPx }: Props) {
   const element = useRef<HTMLSpanElement>(null);
   const isLong = name.replace(WIDE_LETTER, "  ").length > SHORT;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is fitted anew when its room changes.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: fit the name again when the tile's size changes.
   useLayoutEffect(() => {
     if (element.current && isLong) abridgeIn(element.current, name);
   }, [name, widthPx, heightPx]);
@@ -55,7 +58,7 @@ function abridgeIn(element: HTMLElement, name: string): void {
   text.data = abridge(letters, most);
 }
 
-/** So many letters of a name, without short pieces of words at the gap. */
+/** Shortens a name to this many letters. Fragments of words beside the gap are left out. */
 function abridge(letters: readonly string[], count: number): string {
   const endCount = Math.round(count * END_SHARE);
   const start = letters.slice(0, count - endCount).join("");

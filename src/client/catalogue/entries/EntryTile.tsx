@@ -13,15 +13,15 @@ type Props = {
   entry: Entry;
   look: Look;
   isSelected: boolean;
-  /** Whether it is ticked, while entries are chosen for something. */
+  /** Whether the entry is ticked. Undefined unless the user is selecting some. */
   isChosen: boolean | undefined;
   topPx: number;
   leftPx: number;
   widthPx: number;
   heightPx: number;
-  /** The list moves too fast for pictures: new ones have to wait. */
+  /** The list scrolls too fast for images. New ones must wait. */
   isFlying: boolean;
-  /** When the list comes to rest, pictures come in turns: all at once would hold it up. */
+  /** When the list stops, its images appear one after another. All at once would make it stutter. */
   turn: number;
   onOpen: (entry: Entry) => void;
   onHold: (entry: Entry, element: Element) => boolean;
@@ -29,7 +29,7 @@ type Props = {
 
 const TURN_MS = 32;
 
-/** One folder or dashboard. Scrolling draws none of them anew. */
+/** A folder or dashboard in a list. Scrolling doesn't redraw it. */
 export const EntryTile = memo(function EntryTile(props: Props) {
   const {
     entry,

@@ -10,7 +10,7 @@ type Props = {
   onChange: (look: Look) => void;
 };
 
-/** Pictures side by side, or one line for each entry. */
+/** Switches between images side by side and a list. */
 export function LookSwitch({ gridId, listId, look, onChange }: Props) {
   const texts = useTexts();
   return (

@@ -3,37 +3,37 @@ import { readAmount, readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
 
-/** A folder or dashboard as lists show it. */
+/** A folder or dashboard in a list. */
 export interface Entry {
   readonly name: string;
-  /** Folders end with a slash, and each blank is written "+". */
+  /** Spaces are written as "+". The path of a folder ends with a slash. */
   readonly path: string;
   readonly isFolder: boolean;
-  /** A dashboard's id at the server; empty for a folder. */
+  /** The server's id of a dashboard. Empty for a folder. */
   readonly id: string;
-  /** The kind of dashboards in its place, such as "published". */
+  /** The kind of dashboards in this place, such as "published". */
   readonly type: string;
-  /** Entries without one are none of the server's, and can't be changed there. */
+  /** Undefined for entries that are not from the server. They can't be changed there. */
   readonly categoryId: number | undefined;
   readonly isFavorite: boolean;
-  /** It opens after the sign-in. */
+  /** This dashboard opens after the sign-in. */
   readonly isHome: boolean;
-  /** In milliseconds; 0 for never. */
+  /** In milliseconds since 1970. 0 if the user has never opened it. */
   readonly lastAccessed: number;
-  /** The address of its picture, if it has one. */
+  /** The address of the image that shows the dashboard. */
   readonly image: string | undefined;
   readonly status: Status | undefined;
-  /** What else is to be said of it. */
+  /** A line below the name. For example, it names the folder if several dashboards have the same name. */
   readonly note?: string | undefined;
 }
 
-/** What administrators and explorers are told of a dashboard at a glance. */
+/** A label on the image of a dashboard, for administrators and explorers. */
 interface Status {
   readonly className: string;
   readonly text: string;
 }
 
-/** An entry as the server sends it; everything may be missing. */
+/** An entry as the server sends it. Any field may be missing. */
 interface SentEntry {
   readonly id?: unknown;
   readonly name?: unknown;
@@ -50,7 +50,7 @@ interface SentEntry {
   readonly isDirty?: unknown;
 }
 
-/** The folders that an answer lists, whatever their records say of themselves, and the dashboards. */
+/** Returns the folders and dashboards in an answer. The server doesn't mark all folders as such. */
 export function readListing(
   { folders, dashboards }: { readonly folders?: unknown; readonly dashboards?: unknown },
   app: App,
@@ -59,7 +59,7 @@ export function readListing(
   return [...readEntries(marked, app), ...readEntries(dashboards, app)];
 }
 
-/** Reads a list of the server; what is no list gives none. */
+/** Returns an empty list if the server has sent something else. */
 export function readEntries(sent: unknown, app: App): readonly Entry[] {
   return toObjects(sent).map((each) => read(each, app));
 }
@@ -81,7 +81,7 @@ function read(sent: SentEntry, app: App): Entry {
   };
 }
 
-/** A name such as 2026 may come as a number. */
+/** The server may send a name such as 2026 as a number. */
 function text(value: unknown): string {
   return readWord(value) ?? "";
 }
@@ -101,7 +101,7 @@ function statusOf(sent: SentEntry, { session, texts }: App): Status | undefined 
   return className === "" ? undefined : { className, text: label };
 }
 
-/** How far a dashboard was prepared for phones and tablets. */
+/** Returns a class name that shows whether a dashboard was prepared for phones and tablets. */
 function readiness({ isMobileReady, isDirty }: SentEntry): string {
   if (isMobileReady === false) return "nonmobileready";
   if (isMobileReady !== true) return "";

@@ -2,8 +2,8 @@ import { describePath, parentOf } from "../paths.ts";
 import type { Entry } from "./entries.ts";
 
 /**
- * Says of dashboards with one name in which folder each lies, as nothing else tells a copy from its original.
- * Favourites and what a search finds come from several folders.
+ * If several dashboards have the same name, adds the folder of each. Without it, users couldn't distinguish a
+ * copy from its original among their favourites or in search results.
  */
 export function noteFolders(entries: readonly Entry[]): readonly Entry[] {
   const dashboards = entries.filter(({ isFolder }) => !isFolder);
@@ -20,5 +20,5 @@ export function noteFolders(entries: readonly Entry[]): readonly Entry[] {
   });
 }
 
-/** Nobody notices capitals and blanks. */
+/** Users don't notice different case or spaces. */
 const comparedName = ({ name }: Entry) => name.trim().toLowerCase();

@@ -5,7 +5,7 @@ import { arrange } from "./tiles.ts";
 const entries = Array.from({ length: 20 }, (_, index) => ({ isFolder: index < 10 }) as Entry);
 
 test.each([
-  // The room of a small phone, a phone and a tablet, then with text twice as large.
+  // A small phone, a phone and a tablet. Then, the larger two with text of twice the size.
   { widthPx: 288, remPx: 16, folders: 1, dashboards: 2 },
   { widthPx: 358, remPx: 16, folders: 2, dashboards: 2 },
   { widthPx: 720, remPx: 16, folders: 3, dashboards: 3 },

@@ -1,17 +1,17 @@
 import type { Look } from "../Catalogue.ts";
 import type { Entry } from "./entries.ts";
 
-/** How much room there is for entries, and how large the user's text is. */
+/** The width of the list, and the user's text size. */
 export interface Room {
   readonly widthPx: number;
   readonly remPx: number;
 }
 
-/** Entries side by side, all of one size. */
+/** Entries side by side, all of the same size. */
 export interface TileRow {
   readonly entries: readonly Entry[];
   readonly tileWidthPx: number;
-  /** Without the space after it. */
+  /** Without the gap below the row. */
   readonly heightPx: number;
 }
 
@@ -23,23 +23,32 @@ export interface Tiles {
 const GAP_PX = 16;
 const LIST_GAP_PX = 4;
 const MIN_TILE_REM = 12.5;
-/** On a phone two share a row, as long as common words fit beside a folder or below a picture. */
+/**
+ * On a phone, two tiles share a row if they are at least this wide. Common words then fit beside a folder or
+ * below an image.
+ */
 const MIN_PAIRED_FOLDER_REM = 9.5;
 const MIN_PAIRED_PICTURE_REM = 8;
-/** A picture's height as a share of its width. */
+/** The height of an image as a share of its width. */
 const PICTURE_SHARE = 0.625;
 const TITLE_REM = 2.75;
-/** A line below the title. */
+/** The height of the line below the title. */
 const NOTE_REM = 1;
-/** Two lines, and the space around them. */
+/** Two lines of text, and the space around them. */
 const FOLDER_REM = 2.25;
 const FOLDER_SPACE_PX = 20;
-/** In a list, a row holds its picture, or two lines of a name that large text makes no wider than this. */
+/**
+ * In a list, a row is as high as its image, or as two lines of its name. On narrow screens, large text is
+ * limited to a share of the width.
+ */
 const LIST_PICTURE_PX = 60;
 const LIST_TITLE_REM = 2.6;
 const LIST_TITLE_SHARE = 0.2;
 
-/** Arranges entries in rows: pictures in columns with the folders before them, or one in a row. */
+/**
+ * Arranges entries in rows. The grid has several columns, with the folders first. The list has one entry per
+ * row.
+ */
 export function arrange(entries: readonly Entry[], look: Look, room: Room): Tiles {
   const { widthPx, remPx } = room;
   if (look === "list") {

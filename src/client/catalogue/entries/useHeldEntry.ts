@@ -8,20 +8,23 @@ type List = Virtualizer<HTMLElement, Element>;
 interface Held {
   readonly list: List;
   readonly entry: Entry;
-  /** How far below the upper rim of the list its row begins. */
+  /** The distance from the upper edge of the list to the row of the entry. */
   readonly belowPx: number;
 }
 
 /**
- * In another width or look, the entries stand in other rows. The first one in view stays where it is on
- * the screen. Gives what is to be told whenever the list has moved.
+ * If the width or look of the list changes, its entries move to other rows. Keeps the first visible entry in
+ * its place on the screen. Call the returned function whenever the list has been scrolled.
  */
 export function useHeldEntry(rows: readonly TileRow[]): (list: List) => void {
-  /** None at the top, where a list begins in any width. */
+  /** Undefined at the top of the list, where nothing needs to be kept in place. */
   const held = useRef<Held>(undefined);
-  /** Where the list was put for that. Until its user goes on from there, turning back undoes it. */
+  /**
+   * The scroll position that this hook has set. Until the user scrolls from there, turning the phone back
+   * restores the previous position.
+   */
   const putAt = useRef<number | null>(null);
-  /** How wide the list is with these rows. */
+  /** The width of the list when it got its current rows. */
   const width = useRef<number>(undefined);
 
   useLayoutEffect(() => {
@@ -38,7 +41,8 @@ export function useHeldEntry(rows: readonly TileRow[]): (list: List) => void {
   return (list) => {
     const { scrollOffset, scrollRect } = list;
     width.current ??= scrollRect?.width;
-    // In another width, the browser moves a list that ends there before the entries have their new rows.
+    // When the width changes, the browser may scroll a list that is at its end, before the entries have their
+    // new rows. Ignore that.
     if (scrollRect?.width !== width.current || scrollOffset === putAt.current) return;
     putAt.current = null;
     held.current = scrollOffset ? findFirst(list, rows, scrollOffset) : undefined;

@@ -145,7 +145,7 @@ test("a list that was on its way does not bring back what was deleted", async ()
 test("a mark changes when the server has agreed, and not before", async () => {
   const { app, server } = await startWith(own);
   const { own: mine } = app.catalogue;
-  // A network may put its own page in place of the answer.
+  // Some networks answer with their own page, for example to ask for a sign-in.
   for (const failure of [{ status: 500 }, { status: 200, body: "<html>Sign in</html>" }]) {
     server.fail("dashboard/favorite", failure);
     await mine.toggleFavorite("new");

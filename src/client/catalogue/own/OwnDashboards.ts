@@ -10,24 +10,24 @@ import { type Entry, readEntries } from "../entries/entries.ts";
 
 type Marks = ReadonlyMap<string, boolean>;
 
-/** The dashboards that the user marked as favourites or opened lately. */
+/** The dashboards that the user has marked as favourites or opened recently. */
 export class OwnDashboards {
   readonly #app: App;
   readonly #asking = new Latest();
   readonly #marking = new Changes<Marks>();
   readonly events = new Events<{ loaded: [] }>();
   entries: readonly Entry[] = [];
-  /** What the user has marked, or not any more, since the server listed them. */
+  /** The favourites that the user has added (true) or removed (false) since the last answer of the server. */
   marks: Marks = new Map();
   status: "loading" | "ready" | "failed" = "loading";
-  /** Why there are none, for the user. */
+  /** Why the dashboards could not be loaded, as a text for the user. */
   failure = "";
-  /** The server knows more than is shown here. */
+  /** The server may have newer data. */
   isOutdated = false;
 
   constructor(app: App) {
     this.#app = app;
-    // A list that comes again as it was must not seem new to the finger on it.
+    // Compared by their contents. If an unchanged list counted as new, it would ignore the user's tap.
     observeFields(this, { favorites: computedStruct, recent: computedStruct });
   }
 
@@ -35,16 +35,19 @@ export class OwnDashboards {
     return this.entries.filter(({ id, isFavorite }) => this.marks.get(id) ?? isFavorite);
   }
 
-  /** All of them, the one that was opened last first. */
+  /** All dashboards, the last opened one first. */
   get recent(): readonly Entry[] {
     return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
   }
 
-  /** Who comes back finds it in its place among the recent ones, and not only once the server has listed them. */
+  /**
+   * Call when the user has opened a dashboard. It becomes the first recent one at once, without waiting for
+   * the server.
+   */
   noteOpened(openedId: string | undefined): void {
     this.isOutdated = true;
     const newest = this.recent[0]?.lastAccessed;
-    // Some servers list them without a time.
+    // Some servers send no times. Their dashboards keep the order in which they were sent.
     if (!newest) return;
     const isOpened = ({ id }: Entry) => id === openedId;
     const { listing } = this.#app.catalogue;
@@ -55,25 +58,28 @@ export class OwnDashboards {
     );
   }
 
-  /** Asks the server. At the first sign-in a lost session is no matter for the user. */
+  /**
+   * Loads the dashboards. With `isFirst`, right after the sign-in, a lost session is not renewed and the user
+   * isn't asked.
+   */
   async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
     if (this.status === "failed") this.status = "loading";
     const answer = await this.#ask(isFirst);
     if (answer.ok || answer.reason === "replaced") return;
     this.entries = [];
     this.status = "failed";
-    // Of a session that went with the line, nothing else is said.
+    // A lost session has no message of its own.
     this.failure = answer.message || this.#app.texts.LOST_CONNECTION;
   }
 
-  /** There may be others by now. Without an answer, those on show stay. */
+  /** Loads the dashboards again. Without an answer, the old ones stay. */
   async refresh(): Promise<void> {
     if (this.status === "ready") await this.#ask();
     else await this.load();
   }
 
   async #ask(isFirst = false): Promise<Answer<unknown>> {
-    // What happens from now on, the answer need not know.
+    // Reset this before the request, because its answer may not contain later changes.
     this.isOutdated = false;
     const renew = this.#app.catalogue.changes.fromNow();
     const mark = this.#marking.fromNow();
@@ -99,14 +105,19 @@ export class OwnDashboards {
     return answer;
   }
 
-  /** `told` is what else is known of it as long as the server has not listed the favourites. */
+  /**
+   * `told` is the answer of another source, such as the open dashboard. It counts until the favourites have
+   * loaded.
+   */
   isFavorite(id: string, told = false): boolean {
     const isKnown = this.status === "ready";
     const known = isKnown ? this.favorites.some((entry) => entry.id === id) : told;
     return this.marks.get(id) ?? known;
   }
 
-  /** Marks a dashboard as a favourite or takes the mark away, once the server has agreed. */
+  /**
+   * Adds a dashboard to the favourites or removes it. The list changes when the server has confirmed this.
+   */
   async toggleFavorite(id: string, told = false): Promise<void> {
     const { connection, messages, texts } = this.#app;
     const isFavorite = !this.isFavorite(id, told);
@@ -120,12 +131,12 @@ export class OwnDashboards {
       },
     );
     if (answer.ok) {
-      // On a phone, the star lies in a menu that has closed.
+      // On a phone, the star is in a menu that has closed by now, so the user needs a message.
       const text = isFavorite ? texts.DASHBOARD_SAVED_IN : texts.DASHBOARD_REMOVED_FROM;
       messages.tell(format(text, texts.FAVORITES));
       return this.#mark(id, isFavorite);
     }
-    // Who has given it up knows.
+    // The message is empty if the user has cancelled.
     if (answer.message) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
   }
 

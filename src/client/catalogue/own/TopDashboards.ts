@@ -5,7 +5,7 @@ import type { Entry } from "../entries/entries.ts";
 
 export type TopList = "favorites" | "recent";
 
-/** A place that shows the user's favourites or what he or she opened last. */
+/** What a page shows of the user's own dashboards: the favourites or the recent ones. */
 export class TopDashboards {
   readonly #app: App;
   list: TopList = "favorites";
@@ -28,7 +28,7 @@ export class TopDashboards {
     this.look = look;
   }
 
-  /** Begins with what was opened last while there is no favourite. */
+  /** If there are no favourites, shows the recent dashboards. */
   begin(): void {
     const { entries, favorites } = this.#app.catalogue.own;
     if (entries.length > 0 && favorites.length === 0) this.list = "recent";

@@ -3,7 +3,6 @@ import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { TopDashboards } from "./TopDashboards.ts";
 
-/** Chooses between the favourites and what was opened last. */
 export const TopDashboardsSwitch = observer(function TopDashboardsSwitch(props: {
   top: TopDashboards;
 }) {

@@ -9,7 +9,6 @@ import type { TopDashboards } from "./TopDashboards.ts";
 
 type Props = { app: App; top: TopDashboards; children?: ReactNode };
 
-/** The list that a place for the user's own dashboards shows at the moment. */
 export const TopDashboardsView = observer(function TopDashboardsView(props: Props) {
   const { app, top, children } = props;
   const { texts } = app;

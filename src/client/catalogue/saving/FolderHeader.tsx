@@ -3,11 +3,10 @@ import "../../../shared/ui/headers/standard-header.css";
 
 type Props = {
   title: string;
-  /** Without it there is no way up to show. */
   onBack?: (() => void) | undefined;
 };
 
-/** The folder in which a dashboard is to be saved, and the way up. */
+/** Shows the folder in which the dashboard will be saved, and a button to go up. */
 export function FolderHeader({ title, onBack }: Props) {
   return (
     <header className="standard-header save-as-dialog-header">

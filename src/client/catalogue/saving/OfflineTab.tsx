@@ -10,7 +10,7 @@ import type { SaveAs } from "./SaveAs.ts";
 
 type Props = { saving: SaveAs };
 
-/** The folder of this device on show, and the way back to all of them. */
+/** Shows the current folder on this device, and a button that returns to the list of folders. */
 export const OfflineHeader = observer(function OfflineHeader({ saving }: Props) {
   const texts = useTexts();
   const { offline: place } = saving;
@@ -52,7 +52,7 @@ export const OfflineFolder = observer(function OfflineFolder({ app, saving, fiel
   );
 });
 
-/** Folders stand side by side, and dashboards only in them. */
+/** On the device, each dashboard is in a folder, and folders contain no other folders. */
 export const OfflineButtons = observer(function OfflineButtons({ saving }: Props) {
   const texts = useTexts();
   const { offline: place } = saving;

@@ -1,14 +1,14 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 
-/** Asks whether a dashboard with the same name is to be replaced. */
+/** Asks whether to replace a dashboard with the same name. */
 export class OverwriteQuestion implements PanelPage {
   readonly name = "overwriteSave";
   readonly panel = new Panel(this);
-  /** The server's own words. */
+  /** The question, as the server has sent it. */
   readonly message: string;
   readonly #overwrite: (carryOver: boolean) => void;
-  /** What people know about the old dashboard is kept with the new one. */
+  /** The new dashboard also gets what users have written about the old one. */
   carryOver = false;
 
   constructor(message: string, overwrite: (carryOver: boolean) => void) {

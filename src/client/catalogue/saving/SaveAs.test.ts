@@ -6,7 +6,7 @@ import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogueFixture.ts";
 
-/** The sample server's "Sales Q1 2026". */
+/** The id of the sample dashboard "Sales Q1 2026". */
 const ID = "5a3e0001-0000-4000-a000-000000000003";
 
 /** Opens a dashboard, and the panel to save it under another name. */
@@ -23,7 +23,7 @@ async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
   return { ...started, dashboard, saving };
 }
 
-/** Opens the dashboard as it was saved last, and saves it with one more step. */
+/** Opens the stored dashboard, adds a step, and saves it. */
 async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026") {
   await app.dashboards.showDashboard(ID, { alreadyOpened: true });
   const { current } = app.dashboards;
@@ -120,7 +120,7 @@ test("what is saved is open from then on, and goes on under its old handle", asy
 test("what was saved is among the recent dashboards on the first page", async () => {
   const { app, saving } = await startSaving();
   const { own } = app.catalogue;
-  // As after a tap on the star.
+  // A tap on the star also loads the user's own dashboards.
   await own.load();
   saving.setText("My Quarter");
   await saving.save();
@@ -157,7 +157,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const opened = app.dashboards.current;
   expect(opened?.description).toMatchObject({ id, layout: { header: "Mine" } });
-  // The steps are part of the copy, and not taken twice.
+  // The steps are part of the copy, so they must not be applied again.
   expect(opened?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
   await app.dashboards.showDashboard(ID, { alreadyOpened: true });
   expect(app.dashboards.current?.description.layout?.header).toBe("");
@@ -413,7 +413,7 @@ test("who stops waiting while the server saves learns all the same that it is do
   await settle();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
-  // A second tap is not a second wish.
+  // A second tap must not save the dashboard twice.
   await saving.save();
   await done;
   expect(sent(started)).toHaveLength(1);
@@ -499,7 +499,7 @@ test.each([
     saving.choose(entry);
     await expect.poll(() => saving.online.isLoading).toBe(false);
   };
-  // Up by the icon, and down again elsewhere.
+  // The user goes up with the button, and then down into other folders.
   saving.goBack();
   await expect.poll(() => saving.online.isLoading).toBe(false);
   await goInto("Samples");
@@ -677,7 +677,7 @@ test("who loses the session finds the typed name again, also for something explo
     return app.catalogue.saving;
   };
   saving.setText("My Quarter");
-  // As when the sign-in takes the place of the page.
+  // The panel also closes in this way when the sign-in page appears.
   saving.panel.leave();
   expect(reopen()?.text).toBe("My Quarter");
   reopen()?.cancel();

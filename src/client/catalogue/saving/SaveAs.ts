@@ -17,7 +17,7 @@ import { ServerPlace } from "./ServerPlace.ts";
 interface SaveAnswer {
   readonly errorMessage?: string | null;
   readonly dashboardExists?: boolean;
-  /** The server's question whether to replace it. */
+  /** The server's question whether to replace the other dashboard. */
   readonly message?: string;
   readonly id?: string;
   readonly path?: string;
@@ -25,22 +25,25 @@ interface SaveAnswer {
   readonly isFavorite?: boolean;
 }
 
-/** Saves the open dashboard under another name, in a folder that the user looks for. */
+/** The panel in which the user saves the open dashboard under another name. */
 export class SaveAs implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   #saving: Promise<void> = Promise.resolve();
-  /** The name that it begins with. */
+  /** The name of the dashboard when the panel opened. */
   readonly #given: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
-  /** What was sent may be kept already: nobody is to give it up before the answer tells. */
+  /**
+   * The server may already have saved the dashboard. Until its answer arrives, the user can't discard
+   * anything.
+   */
   isSaving = false;
   /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
   readonly online: ServerPlace;
-  /** The folders of this device, once the user has turned to them. */
+  /** The folders on this device. Undefined until the user has opened their tab. */
   offline: OfflinePlace | undefined = undefined;
   isOfflineMode = false;
 
@@ -53,7 +56,7 @@ export class SaveAs implements PanelPage {
     this.toggleTabs(this.hasServerTab ? "online" : "offline");
   }
 
-  /** The name that the dashboard is to get. Only its user gives it up, whatever closes the panel. */
+  /** The new name. If the panel closes, the name stays until the user discards it. */
   get text(): string {
     return this.#dashboard.newName ?? this.#given;
   }
@@ -76,7 +79,7 @@ export class SaveAs implements PanelPage {
     return this.isSaving ? async () => false : this.#askToDiscard;
   }
 
-  /** Out of the folders that the user has gone into, but not above the one where the panel opened. */
+  /** Leads out of the folders that the user has opened, but not above the one in which the panel opened. */
   get wayBack(): (() => void) | undefined {
     if (this.isSaving) return undefined;
     const { offline, online } = this;
@@ -84,7 +87,7 @@ export class SaveAs implements PanelPage {
     return online.way.length > 0 ? online.goBack : undefined;
   }
 
-  /** Not everybody may save at the server. */
+  /** Not all users may save at the server. */
   get hasServerTab(): boolean {
     const { isAdvancedViewer } = this.#dashboard.description;
     return isAdvancedViewer === true && this.#app.features.hasFeature("supportsPrivateDashboards");
@@ -96,7 +99,7 @@ export class SaveAs implements PanelPage {
     else if (!this.online.folder) void this.online.openAbove(this.ownPath);
   }
 
-  /** Where the open dashboard lies. */
+  /** The path of the open dashboard. */
   get ownPath(): string {
     return normalPath(this.#dashboard.description.path ?? "/");
   }
@@ -111,10 +114,10 @@ export class SaveAs implements PanelPage {
     this.panel.leave();
   }
 
-  /** Goes into a folder, or takes over the name of a dashboard. */
+  /** Opens a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
     if (!isFolder) this.setText(name);
-    // The answer is about the folder on show.
+    // The dashboard is being saved in the current folder, so don't leave that now.
     else if (!this.isSaving) this.online.enter(path);
   }
 
@@ -131,7 +134,7 @@ export class SaveAs implements PanelPage {
     );
   }
 
-  /** Keeps the dashboard on this device, where any name will do. */
+  /** Saves the dashboard on this device, where every name is allowed. */
   async saveOffline(): Promise<void> {
     const { folder } = this.offline ?? {};
     if (!folder || !this.offline || this.isSaving) return;
@@ -139,10 +142,13 @@ export class SaveAs implements PanelPage {
     if (await this.#waitFor(this.offline.save(name))) this.#end(name, folder.folderName);
   }
 
-  /** A name that is taken is only replaced after the user has agreed. */
+  /**
+   * If the name is taken, the user is asked first. `overwriting` is set when they have agreed to replace that
+   * dashboard.
+   */
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
-    // Whoever has stopped waiting sees that it goes on.
+    // The user has closed the mask while the dashboard is being saved, and taps again. Show the mask again.
     if (this.isSaving) return mask.during(() => this.#saving, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
@@ -172,13 +178,15 @@ export class SaveAs implements PanelPage {
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
-      // Who agrees is to replace what was asked about, and not what the name has become meanwhile.
+      // If the user has changed the name meanwhile, the server's question is about the old one. Don't replace
+      // anything.
       if (this.#newName !== name) return;
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
     if (answer.ok) return this.#settle(name, answer.data ?? {});
-    // The server may have saved it, or may in a minute: that has nothing to do with anybody's rights.
+    // The server may have saved the dashboard, or may still do so. The message below would be wrong, because
+    // it is about missing rights.
     if (!isRefusal(answer)) {
       void catalogue.refresh();
       return connection.showFailure(answer);
@@ -213,20 +221,20 @@ export class SaveAs implements PanelPage {
     const { folder } = this.online;
     if (errorMessage) return void messages.alert("", errorMessage);
     this.#end(wanted, describePath(parentOf(path ?? folder?.path ?? "/")));
-    // What the folder is decides who may edit it.
+    // The category and type of the folder decide who may edit the dashboard.
     const { categoryId, type } = folder ?? {};
     this.#dashboard.takeSaved({ id, name, path, categoryId, type });
-    // It is the latest of those that the first page lists.
+    // The saved dashboard is now the first recent one on the home page.
     catalogue.own.isOutdated = true;
-    // The star tells of the new dashboard from now on.
+    // The star now belongs to the saved dashboard. If its state is different, load the favourites again.
     if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
   }
 
-  /** Says where the dashboard is now. */
+  /** Tells the user where the dashboard was saved, and closes the panel. */
   #end(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
     messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
-    // Who did not wait may be correcting it.
+    // If the user didn't wait for the answer, they may be correcting the name. Keep the panel open.
     if (this.#newName !== name) return;
     this.#dropName();
     this.panel.close();

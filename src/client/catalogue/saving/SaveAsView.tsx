@@ -27,7 +27,6 @@ import "./save-as.css";
 
 type Props = { app: App; saving: SaveAs };
 
-/** Beside the open dashboard, while the user saves it. */
 export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
   const { saving } = app.catalogue;
   return saving && <SavePanel app={app} saving={saving} />;

@@ -9,28 +9,28 @@ import { type Entry, readEntries } from "../entries/entries.ts";
 import { folderQuestion, isRoot, normalPath, parentOf } from "../paths.ts";
 import { addFolder } from "./addFolder.ts";
 
-/** A folder as the server describes it to whoever wants to save in it. */
+/** A folder, with the fields that the server needs to save something in it. */
 interface Folder {
   readonly path: string;
   readonly entries: readonly Entry[];
   readonly parentName: string | undefined;
   readonly isParentRoot: boolean | undefined;
   readonly categoryId: number | undefined;
-  /** As the server writes it: it goes back with what is saved. */
+  /** Sent back to the server as it is. */
   readonly type: string | undefined;
 }
 
-/** Where at the server the open dashboard is to be saved, and the way there. */
+/** The folder at the server in which the user will save the open dashboard, and the way there. */
 export class ServerPlace {
   readonly #app: App;
   readonly #listing = new Latest();
-  /** The last folder that the server has listed. */
+  /** The last folder that has loaded. */
   folder: Folder | undefined = undefined;
-  /** Leads to the folder that is on show or, while another is on its way, to that. */
+  /** The path of the current folder, or of the one that is loading. */
   path = "/";
-  /** The paths of the folders from which the user has gone on into others, up to the one on show. */
+  /** The paths of the folders through which the user has come to the current one. */
   way: readonly string[] = [];
-  /** Why the folder that was asked for can't be shown. */
+  /** Why the folder could not be loaded. */
   failure: string | undefined = undefined;
   isLoading = false;
 
@@ -44,8 +44,8 @@ export class ServerPlace {
   }
 
   /**
-   * Whether dashboards and folders can be added to the folder on show. One on its way counts as open, or
-   * Cancel would lie where who knows the panel taps on Save.
+   * Whether the user may add dashboards and folders here. Already true while a folder is loading. Otherwise,
+   * "Cancel" would be in the place where the user expects "Save".
    */
   get isOpenToUser(): boolean {
     if (this.isLoading) return !isRoot(this.path);
@@ -54,7 +54,7 @@ export class ServerPlace {
     return mayChange({ categoryId, type: type.toLowerCase() }, this.#app);
   }
 
-  /** Goes on from the folder on show into another one. */
+  /** Opens a folder that is in the current one. */
   enter(path: string): void {
     if (this.folder) this.way = [...this.way, this.folder.path];
     void this.open(path);
@@ -67,7 +67,7 @@ export class ServerPlace {
     else void this.openAbove(this.path);
   }
 
-  /** False where the server knows no such folder to save in. */
+  /** Returns false if the server has no such folder, or nothing can be saved in it. */
   async open(path: string): Promise<boolean> {
     this.isLoading = true;
     this.path = path;
@@ -96,19 +96,21 @@ export class ServerPlace {
     );
   }
 
-  /** Something may have been added to the folder on show. Without an answer, that stays as it is. */
+  /**
+   * Loads the current folder again, because others may have changed it. Without an answer, it stays as it is.
+   */
   async renew(): Promise<void> {
     if (!this.folder || this.isLoading) return;
     const { path } = this.folder;
-    // Nothing is known yet of one that did not come.
+    // If the folder could not be loaded before, its other fields are missing, too.
     if (this.failure !== undefined) return void (await this.open(path));
     const answer = await this.#list(path);
     if (answer.ok) this.changeEntries(() => answer.entries);
   }
 
   /**
-   * Lists the folder in which something lies. Above the folders of a kind of dashboards, such as
-   * "/Private/Projects/", is the root, unless the server lists the kind as a folder, too.
+   * Opens the folder that contains this path. The first segment names the kind of dashboards, as in
+   * "/Private/Projects/". If the server doesn't list that kind as a folder, opens the root.
    */
   async openAbove(path: string): Promise<void> {
     const above = parentOf(path);
@@ -120,14 +122,14 @@ export class ServerPlace {
     if (this.folder) this.folder = { ...this.folder, entries: change(this.folder.entries) };
   }
 
-  /** False if the server does not add it. */
+  /** Returns false if the server hasn't added the folder. */
   async addFolder(name: string): Promise<boolean> {
     if (!this.folder) return false;
     const { path: above } = this.folder;
     const path = `${above}${normalPath(name)}/`;
     const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
-    // Its user may have gone on to another folder.
+    // The user may have opened another folder meanwhile.
     if (this.folder.path !== above) return true;
     const { categoryId } = this.folder;
     const [folder] = readEntries(

@@ -1,6 +1,6 @@
 import type { Entry } from "../entries/entries.ts";
 
-/** Puts a new folder among the others of a list, which stand in order before the dashboards. */
+/** Inserts a new folder into a list. The folders come first, sorted by name. */
 export function addFolder(entries: readonly Entry[], folder: Entry): readonly Entry[] {
   const name = folder.name.toLowerCase();
   const index = entries.findIndex((each) => !each.isFolder || each.name.toLowerCase() >= name);

@@ -76,7 +76,7 @@ describe("a tap on a cross tab", () => {
         outer,
         {
           keyDim: crossBy,
-          // Codes may hold any letter.
+          // Host codes may contain any character. This is "珈" in base64.
           encodedHostCode: "54+I",
           memberDescription: "Garden",
           isCrossBy: true,
@@ -129,7 +129,7 @@ describe("the legend of a cross tab", () => {
   test("has a colour only for members whose cells have it, too", () => {
     const { content } = open(treeMap, { chartSeriesType: "treemap" });
     const colors = Object.fromEntries(content.legend.map(({ name, color }) => [name, color]));
-    // Its cells are coloured like the regions that they lie in, and only Garden has several.
+    // Cells have the colour of the region around them. Only Garden is in two regions, so its entry is grey.
     expect(colors.Bath).toBe(colors.North);
     expect([colors.North, colors.South]).not.toContain(colors.Garden);
   });

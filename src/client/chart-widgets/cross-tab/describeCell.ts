@@ -19,7 +19,10 @@ function encode(hostCode: string | undefined): string | undefined {
   return hostCode === undefined ? undefined : encodeBase64(hostCode);
 }
 
-/** A piece of a column: the member that the column stands for, and the one of its series. */
+/**
+ * Returns the steps that drill into a piece of a column: first the column's member, then the member of the
+ * series.
+ */
 function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { name = "", hostCode, data } = chart.series?.[series] ?? {};
   const point = recordOf(data?.[index]);
@@ -39,7 +42,10 @@ function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly C
   return hostCode === undefined ? [outer] : [outer, inner];
 }
 
-/** A cell of a tree map, and before it the one that it lies in. */
+/**
+ * Returns the steps that drill into a cell of a tree map. For an inner cell, the outer cell around it comes
+ * first.
+ */
 function stepsToCell({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { data = [] } = chart.series?.[series] ?? {};
   const cell = recordOf(data[index]);
@@ -59,7 +65,10 @@ function levelOf(keyDim: unknown) {
   return { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
 }
 
-/** A cell is known by its value alone; both of its members can be drilled into. */
+/**
+ * Describes a tapped cell or piece of a column. Its only figure is its value, and both of its members can be
+ * drilled into.
+ */
 export function describeCell(tapped: TappedPoint): ChartMember {
   const { chart, series, index } = tapped;
   const own = chart.series?.[series] ?? {};
@@ -67,7 +76,7 @@ export function describeCell(tapped: TappedPoint): ChartMember {
   const isCell = own.type === "treemap";
   const drillActions = isCell ? stepsToCell(tapped) : stepsToPiece(tapped);
   const named = isCell ? drillActions.at(-1) : drillActions[0];
-  // The code is that of the member whose name is told.
+  // The host code must belong to the same member as the name.
   const hostCode = point.hostCode ?? (isCell ? undefined : hostCodeAt(chart, point.x ?? index));
   return {
     name: named?.memberDescription ?? "",
@@ -78,7 +87,7 @@ export function describeCell(tapped: TappedPoint): ChartMember {
   };
 }
 
-/** The member whose name stands below its column. */
+/** Describes the member whose name on the axis was tapped. Returns undefined if it has no host code. */
 export function describeColumn({ chart, widget, index }: TappedPlace): ChartMember | undefined {
   const [axis] = chart.xAxis ?? [];
   const hostCode = hostCodeAt(chart, index);

@@ -7,7 +7,7 @@ import { recordOf } from "../memberInfo.ts";
 import { pointsOff } from "../switchedOff.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
-/** A point of the chart, by the places of its series and of itself. */
+/** The index of a series, and that of a point in it. */
 interface Place {
   readonly series: number;
   readonly point: number;
@@ -22,8 +22,9 @@ function pointAt({ series }: WidgetChart, place: Place) {
 }
 
 /**
- * What all points of one member have in common: the place of its column, as two can have one name, or its
- * host code, which cells on both levels may have.
+ * Returns a key that all points of a member share. In columns, this is the position on the axis, because two
+ * members can have the same name. In tree maps, it is the level and the host code, because an outer and an
+ * inner member can have the same code.
  */
 function memberKey(chart: WidgetChart, place: Place): string {
   const { hostCode, parent, name = "", x } = pointAt(chart, place);
@@ -31,7 +32,7 @@ function memberKey(chart: WidgetChart, place: Place): string {
   return `${parent ? "inner" : "outer"} ${hostCode ?? name}`;
 }
 
-/** One entry for each member, however many cells or pieces of columns it has. */
+/** Returns the legend, with one entry for each member instead of each cell or piece of a column. */
 export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly LegendEntry[] {
   const entries = legendOf(chart, hidden);
   const isNamedByPoint = chart.plotOptions?.series?.legendType === "point";
@@ -47,7 +48,7 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
     const first = members.get(key) ?? own;
     members.set(key, {
       ...first,
-      // In a tree map whose colours tell the outer cells apart, it would be that of one of these.
+      // If the cells of a member have different colours, none of them can stand for the member.
       color: colors && first.color !== own.color ? look.neutral : first.color,
       isHidden: first.isHidden && entry.isHidden,
     });
@@ -55,7 +56,7 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
   return isTreeMap(chart) ? byLevel(chart, [...members.values()]) : [...members.values()];
 }
 
-/** One level after the other, the one whose colours tell its members apart first. */
+/** Lists the outer and the inner members one after the other. The level with more colours comes first. */
 function byLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly LegendEntry[] {
   const isInner = ({ series, point = 0 }: LegendEntry) =>
     Boolean(pointAt(chart, { series, point }).parent);
@@ -71,7 +72,7 @@ function placesOf({ series = [] }: WidgetChart): Place[] {
   );
 }
 
-/** Cells that others lie in are there as long as one of those is. */
+/** Shows each outer cell that has a visible inner cell, and hides all others. */
 function followInner(chart: WidgetChart, off: Set<number>): void {
   const cells = (chart.series?.[0]?.data ?? []).map(recordOf);
   const shown = new Set(cells.filter((_, index) => !off.has(index)).map(({ parent }) => parent));
@@ -83,7 +84,7 @@ function followInner(chart: WidgetChart, off: Set<number>): void {
   });
 }
 
-/** Switches all points of a member off, or on again. */
+/** Hides or shows all points of a member. */
 export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Place): SwitchedOff {
   const key = memberKey(chart, tapped);
   const off = new Map<number, Set<number>>();
@@ -106,7 +107,7 @@ export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Pl
     followInner(chart, cells);
     return off;
   }
-  // An outer cell that comes back would have nothing to show if all in it stayed away.
+  // An outer cell would be empty without any visible inner cell, so show all of these again.
   const inner = id ? places.filter((place) => pointAt(chart, place).parent === id) : [];
   if (isOff && inner.every(({ point }) => cells.has(point))) inner.forEach(toggle);
   return off;

@@ -4,7 +4,7 @@ import { recordOf } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 
-/** How the cells of a tree map are arranged, by the form that the widget was given. */
+/** The layout of a tree map in the chart engine, by the widget's `chartSeriesType`. */
 const arrangements = new Map<unknown, string>([
   ["treemap", "squarified"],
   ["stripes", "stripes"],
@@ -12,7 +12,7 @@ const arrangements = new Map<unknown, string>([
 
 const columnLabels = { dataLabels: { format: "{point.name}{point.changeValue}" } };
 
-/** Pieces have the name of the member whose column they stand in. */
+/** Gives each piece of a column the name of the column's member. */
 function nameAfterColumns(series: WidgetSeries, names: readonly string[]): WidgetSeries {
   const data = (series.data ?? []).map((point, index) => {
     const record = recordOf(point);
@@ -21,7 +21,10 @@ function nameAfterColumns(series: WidgetSeries, names: readonly string[]): Widge
   return { ...series, data };
 }
 
-/** A colour axis colours cells by their value, unless another figure is named (strict: `tellValueOnce`). */
+/**
+ * Colours the cells of a tree map by their value, if the server sends no separate `colorValue` (strict:
+ * `tellValueOnce`).
+ */
 function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   const cells = data.map(recordOf);
   if (cells.some(({ colorValue }) => colorValue !== undefined)) return { ...series, data };
@@ -37,7 +40,7 @@ function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
   };
 }
 
-/** Two groups of members at once: cells within cells, or columns in pieces. */
+/** Prepares a chart with two group-bys, which is a tree map or has stacked columns. */
 export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): WidgetChart {
   const form = info.chartSeriesType;
   const [first, ...others] = chart.series ?? [];

@@ -4,7 +4,7 @@ const PRODUCTS = ["department", "category", "product"] as const;
 
 const GAUGE = { type: "gauge", measures: ["marginRate"], scale: [20, 33, 37, 50] } as const;
 
-/** Parts of a whole, and single values. */
+/** Pies, funnels and gauges. */
 export const roundSamples: readonly Definition[] = [
   { type: "mix", title: "Pie", measures: ["sales"], by: PRODUCTS },
   {

@@ -9,7 +9,7 @@ import { roundSamples } from "./roundSamples.ts";
 import { tileSamples } from "./tileSamples.ts";
 
 export interface Definition extends Omit<DataWidget, "id"> {
-  /** What users and server add to a chart. */
+  /** Added to the server's chart, such as labels and bands. */
   readonly extra?: WidgetChart;
 }
 
@@ -18,7 +18,7 @@ const labels = { plotOptions: { series: { dataLabels: { enabled: true } } } };
 const STORES = ["region", "store"] as const;
 const PRODUCTS = ["department", "category", "product"] as const;
 
-/** Every chart in every form, with figures of the sample company. */
+/** All types of charts in all variants, with figures of the sample company. */
 const definitions: readonly Definition[] = [
   { type: "comparative", title: "Columns", measures: ["sales"], by: STORES, isCompared: true },
   {

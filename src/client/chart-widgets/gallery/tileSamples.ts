@@ -1,6 +1,6 @@
 import type { Definition } from "./samples.ts";
 
-/** Cross tabs and scattergrams in all their forms. */
+/** Cross tabs and scattergrams in all variants. */
 export const tileSamples: readonly Definition[] = [
   {
     type: "crosstab",

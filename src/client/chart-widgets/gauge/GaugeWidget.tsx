@@ -5,7 +5,9 @@ import { ChartContentView } from "../ChartContentView.tsx";
 import { NumericGauge } from "./NumericGauge.tsx";
 import { isNumeric, pointOf } from "./prepareGauge.ts";
 
-/** A number, or the chart that shows it, or says why there is neither. */
+/**
+ * Shows a gauge as a number or as a chart. The chart also shows the server's message if there is no value.
+ */
 export const GaugeWidget = observer(function GaugeWidget(props: WidgetContentProps) {
   const { widget, host } = props;
   const { given } = host.contentOf(widget, ChartContent);

@@ -10,7 +10,9 @@ function Sign() {
   return <span className="fa" aria-hidden="true" />;
 }
 
-/** By their number, all letters of a figure find room on its line. */
+/**
+ * With the number of letters, the style sheet calculates a text size at which the figure fits on one line.
+ */
 const lettersOf = ({ text }: NumericBlock) => ({ "--letters": text.length }) as CSSProperties;
 
 function Change(change: NumericBlock) {
@@ -24,7 +26,7 @@ function Change(change: NumericBlock) {
   );
 }
 
-/** One value as a number, with those that it is compared with. */
+/** Shows a single value as a number, with the values that it is compared with. */
 export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, ChartContent);
   const isNew = host.features.hasFeature("numericGaugeUpdate");

@@ -1,7 +1,7 @@
 import { type ChartMember, describeDrill, type TappedPoint } from "../memberInfo.ts";
 import { pointOf } from "./prepareGauge.ts";
 
-/** Servers end the names of these lines with a word, not with a colon. */
+/** Names in Spanish may end with one of these words instead of a colon. */
 const NAME_ENDS = ["Éste", "Último"];
 
 function splitLine(line: string): { fieldName: string; fieldValue: string } {
@@ -12,7 +12,10 @@ function splitLine(line: string): { fieldName: string; fieldValue: string } {
   return { fieldName: line.slice(0, end), fieldValue: line.slice(end) };
 }
 
-/** The figures behind a gauge: its measure, then each line of its description. */
+/**
+ * Describes the member of a gauge. Its figures are the name of the measure, then each line of the server's
+ * description.
+ */
 export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMember | undefined {
   const point = pointOf(chart);
   if (!point) return undefined;
@@ -20,7 +23,8 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
     readonly hostCode?: string;
     readonly name?: string;
   };
-  // Name and code are those of one member: of the widget's, unless the point has another.
+  // The name and the host code must belong to the same member. Usually, this is the one that the widget
+  // shows.
   const isSelected = point.hostCode === undefined || point.hostCode === selected.hostCode;
   const { name = "", hostCode } = isSelected ? selected : point;
   const [measure = "", , ...lines] = (point.description ?? "").split(/<br ?\/?>/);

@@ -35,7 +35,8 @@ test.each([
 
 describe("the scale of a ring", () => {
   test.each([
-    // A whole ring, then half of one: y, min, max, the value before it was cut, and what comes of it.
+    // Each row contains whether the ring is a full circle, the given `y`, `min`, `max` and `uncappedY`, and
+    // the expected `y`, `min`, `max` and `threshold`.
     [true, [20, -50, 50, 20], [20, 50, 0, 0]],
     [true, [-20, -50, 50, -20], [-20, 0, -50, 0]],
     [true, [0, -50, 50, 0], [0, -50, 50, 0]],
@@ -53,7 +54,7 @@ describe("the scale of a ring", () => {
     expect([scale.y, scale.min, scale.max, scale.threshold]).toEqual(expected);
   });
 
-  /** The end of the filling on a ring around (0, 0), in shares of a turn. */
+  /** Returns which share of a ring is filled. Negative if it is filled counterclockwise. */
   function filled(y: number): number {
     const { content } = open({
       properties: { chartSeriesType: "solidgauge", graphOrientation: "circle" },
@@ -64,7 +65,7 @@ describe("the scale of a ring", () => {
     const { shapes } = compose({ ...drawing, measure: () => 10 });
     const ring = shapes.find((shape) => shape.kind === "path" && shape.fill === "#123456");
     const d = ring?.kind === "path" ? ring.d : "";
-    // The first arc goes half of the way along the rim.
+    // The first arc ends halfway along the outer edge of the filled part.
     const [, sweep, x, end] = /A\S+ \S+ 0 0 (\d) (\S+?) ([\d.]+)/.exec(d) ?? [];
     const angle = Math.atan2(Number(x) - 200, 150 - Number(end)) / (2 * Math.PI);
     expect(sweep).toBe(y > 0 ? "1" : "0");
@@ -72,7 +73,7 @@ describe("the scale of a ring", () => {
   }
 
   test("fills 40 % one way for 20 of 50, and the other way for -20", () => {
-    // The round end takes the last one or two hundredths.
+    // The arc is up to 0.02 shorter, because the end of the ring is rounded.
     expect(filled(20)).toBeCloseTo(0.4, 1);
     expect(filled(-20)).toBeCloseTo(-0.4, 1);
   });

@@ -38,7 +38,7 @@ export function isNumeric(properties: WidgetProperties = {}): boolean {
   return nameIn(properties, "chartSeriesType") === "numeric";
 }
 
-/** The shown ranges as bands, as far as the scale goes, which may run downwards. */
+/** Returns the visible ranges as bands, limited to the ends of the scale. The scale may run downwards. */
 export function addColoredSections(
   { min, max }: WidgetValueAxis,
   ranges: ColoredRanges,
@@ -53,19 +53,22 @@ export function addColoredSections(
   });
 }
 
-/** Where one range passes into the next. A ring has no bands, but gaps at these places. */
+/** Returns the values at which the ranges meet. A ring has gaps there instead of bands. */
 function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis): number[] {
   const ends = bands.flatMap(({ from, to }) => [from, to]);
   return [...new Set(ends)].filter((end) => end !== min && end !== max);
 }
 
-/** What a gauge shows: a value, or words alone. Nothing where it has neither. */
+/** Returns the point of a gauge, or undefined if it has neither a value nor a text. */
 export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
   const point = recordOf(series?.[0]?.data?.[0]);
   return point.dataLabelString || typeof point.y === "number" ? point : undefined;
 }
 
-/** What stands at a gauge: the value itself, where the server has cut it to fit the scale. */
+/**
+ * Returns the text of a gauge's value. If the server has limited `y` to the scale, this is still the actual
+ * value.
+ */
 export function writeValue(
   { dataLabelString, uncappedY, y }: WidgetPointRecord,
   locale: string,
@@ -97,7 +100,7 @@ function prepareSolid(
   };
 }
 
-/** Gives a gauge the form that its widget asks for. */
+/** Prepares a dial, a ring or a straight scale, as the widget's properties require. */
 export function prepareGauge(
   chart: WidgetChart,
   { properties, coloredRanges: ranges }: ChartSettings,

@@ -2,12 +2,12 @@ import { readWord } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { pointOf, writeValue } from "./prepareGauge.ts";
 
-/** A figure and the style classes by which the server marks it. */
+/** A figure, and the style classes that the server has given it. */
 export interface NumericBlock {
   readonly id: string;
   readonly text: string;
   readonly marks: string;
-  /** What the figure is compared with. */
+  /** The text after the figure, such as "vs. last year". */
   readonly versus?: string;
 }
 
@@ -19,14 +19,14 @@ interface NumericGauge {
 
 type Fields = { readonly [name: string]: unknown };
 
-/** This mark colours whole cells of grids and has no meaning here. */
+/** This class colours whole cells in grids, and has no meaning here. */
 const CELL_MARK = "tabstyle-cell";
 
 function marksOf(...names: readonly unknown[]): string {
   return names.filter((name) => typeof name === "string" && name !== CELL_MARK).join(" ");
 }
 
-/** None for a value that is missing, so that no empty place is left. */
+/** Returns an empty list if the value is missing. */
 function blockOf(id: string, value: unknown, marks: string): NumericBlock[] {
   const text = readWord(value);
   return text ? [{ id, text, marks }] : [];
@@ -43,8 +43,8 @@ function readChanges(point: Fields): readonly NumericBlock[] {
 }
 
 /**
- * With the feature `numericGaugeUpdate`, servers compare with up to three figures; without it, with one
- * and the change from it.
+ * With the feature `numericGaugeUpdate`, servers send up to three figures for comparison. Without it, they
+ * send the previous value and the change.
  */
 export function readNumericGauge(
   chart: WidgetChart,

@@ -1,18 +1,18 @@
-/** How a ring shows a value: from where to where its scale runs, and where the filling starts. */
+/** The scale of a ring, and where its filled part starts. */
 export interface SolidScale {
   readonly y: number;
   readonly min: number;
   readonly max: number;
-  /** None: the filling starts where the scale does. */
+  /** The value at which the filled part starts. Null stands for the start of the scale. */
   readonly threshold: number | null;
 }
 
 interface Given extends Omit<SolidScale, "threshold"> {
-  /** The value before it was cut to fit the scale. */
+  /** The actual value, if the server has limited `y` to the scale. */
   readonly uncappedY: number;
 }
 
-/** A whole ring runs downwards, so that a scale from its end to zero fills it clockwise. */
+/** The scale of a full ring runs downwards. Otherwise, positive values would fill it counterclockwise. */
 function orientCircle({ y, min, max, uncappedY }: Given): SolidScale {
   const given = { y, min, max, threshold: 0 };
   if (min <= 0 && max >= 0) {
@@ -35,7 +35,7 @@ function orientHalf({ y, min, max }: Given): SolidScale {
   return y > 0 && max !== 0 ? { ...given, min: 0 } : given;
 }
 
-/** Where a scale crosses zero, a ring shows only the side on which the value lies. */
+/** If a scale includes zero, the ring shows only the side of zero on which the value is. */
 export function orientScale(given: Given, isCircle: boolean): SolidScale {
   return isCircle ? orientCircle(given) : orientHalf(given);
 }

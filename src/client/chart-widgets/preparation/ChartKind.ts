@@ -11,12 +11,12 @@ import type { ChartMember, TappedPlace, TappedPoint } from "../memberInfo.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";
 import { withKnownType } from "./seriesTypes.ts";
 
-/** What a drag across the plot does. */
+/** What a drag over the chart selects: dates, an area, or nothing. */
 type SelectAction = "chartSelect" | "areaSelect" | "none";
 
 /**
- * What the charts of one kind of widget have in common. A kind takes from the one that it extends
- * whatever it does not say itself; a server's own values win over all of them.
+ * What the charts of one type of widget have in common. Missing settings come from the kind that it extends.
+ * Values from the server always take precedence.
  */
 export interface ChartKind {
   readonly extends?: ChartKind;
@@ -24,47 +24,50 @@ export interface ChartKind {
   readonly series?: SeriesOptions;
   readonly xAxis?: MemberAxisOptions;
   readonly yAxis?: WidgetValueAxis;
-  /** Changes what no option can say, once the server's chart lies over those above. */
+  /**
+   * Makes the changes that options can't describe. Called when the server's chart has been merged with the
+   * options above.
+   */
   readonly prepare?: (chart: WidgetChart, settings: ChartSettings) => WidgetChart;
-  /** Drawing order of lying bars, by their colours in small letters. */
+  /** The drawing order of horizontal bars, by their colour in lower case. */
   readonly barOrder?: ReadonlyMap<string, number>;
   readonly hasLegend?: boolean;
-  /** Legend entries switch their series off and on. */
+  /** A tap on a legend entry hides or shows its series. */
   readonly hasLegendTaps?: boolean;
   readonly hasPointTaps?: boolean;
-  /** Who a tapped point is, and what a panel tells of it. */
+  /** Returns the member of a tapped point, with what its panel shows. */
   readonly describePoint?: (tapped: TappedPoint) => ChartMember | undefined;
-  /** The same of a name along the axis. */
+  /** Returns the member whose name on the axis was tapped, with what its panel shows. */
   readonly describeName?: (tapped: TappedPlace) => ChartMember | undefined;
   readonly selectAction?: SelectAction;
 }
 
-/** What a chart is prepared for, and what its widget says of it. */
+/** What is needed to prepare a chart, besides the chart itself. */
 export interface ChartSettings {
   readonly kind: ChartKind;
   readonly properties: WidgetProperties;
-  /** What the chart says of its form or, where it doesn't, the widget. */
+  /** The settings in the chart, or the widget's properties if the chart has none. */
   readonly info: JsonObject;
   readonly isLegendHidden?: boolean;
-  /** Whether a drag across the plot marks dates, or points in a box. */
+  /** Whether a drag selects dates or an area. */
   readonly canSelect: boolean;
   readonly width: number;
   readonly height: number;
   /** The colours of the widget's palette. */
   readonly colors: readonly string[];
-  /** Colours that count as nobody's choice. */
+  /** The default colours. Any other colour was chosen by the designer. */
   readonly seriesColors?: readonly string[] | undefined;
   readonly colorAxisSettings?: JsonObject | undefined;
-  /** The good, bad and middling parts of a gauge's scale. */
+  /** The red, yellow and green ranges of a gauge. */
   readonly coloredRanges?: ColoredRanges | undefined;
 }
 
-/** A kind and all that it extends, the nearest first. */
+/** Returns a kind and all those that it extends, starting with the kind itself. */
 function lineage(kind: ChartKind): ChartKind[] {
   return kind.extends ? [kind, ...lineage(kind.extends)] : [kind];
 }
 
-/** The nearest answer in the line of kinds. */
+/** Returns the setting of a kind, or of the nearest one that it extends. */
 export function settingOf<Name extends keyof ChartKind>(
   kind: ChartKind,
   name: Name,
@@ -72,7 +75,7 @@ export function settingOf<Name extends keyof ChartKind>(
   return lineage(kind).find((one) => one[name] !== undefined)?.[name];
 }
 
-/** Puts a server's chart over everything that its kind settles. Neither is changed. */
+/** Returns the server's chart, completed with the settings of its kind. Changes neither of them. */
 export function mergeConfigs(kind: ChartKind, chart: WidgetChart): WidgetChart {
   const line = lineage(kind);
   const defaults = (name: "series" | "xAxis" | "yAxis") => line.map((one) => one[name] ?? {});

@@ -79,13 +79,13 @@ const timeSeries: ChartKind = {
   selectAction: "chartSelect",
 };
 
-/** Light letters with a dark edge, which read on every colour. */
+/** White text with a dark outline can be read on every colour. */
 const lettersOnColor = {
   format: "{point.dataLabelString}",
   style: { color: "white", fontWeight: "bold", textShadow: "0px 0px 3px black" },
 };
 
-/** The kinds of charts by widget type in lower case. */
+/** The kinds of charts, by widget type in lower case. */
 export const chartKinds = {
   comparative,
   multicomparative: comparative,
@@ -97,7 +97,7 @@ export const chartKinds = {
     },
     series: { type: "column" },
     yAxis: { reversedStacks: false },
-    // Below target innermost.
+    // The red parts, which are below target, are nearest to the axis.
     barOrder: new Map([
       ["#66cc66", 1],
       ["#ef2f41", 0],
@@ -165,14 +165,13 @@ export const chartKinds = {
     describePoint: describeSpot,
     selectAction: "areaSelect",
   },
-  /** The parts of a whole. */
+  /** Pies, doughnuts and funnels. */
   mix: {
     extends: base,
     options: { plotOptions: { series: { legendType: "point" } } },
     series: { type: "pie" },
     prepare: preparePie,
   },
-  /** One value on a scale. */
   gauge: {
     extends: base,
     series: { type: "gauge", dataLabels: { enabled: false } },

@@ -3,10 +3,10 @@ import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import { readAmount } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
-/** A middle value closer to an end than this share of the scale gets no tick of its own. */
+/** The middle value only gets a tick if it is at least this far from both ends, as a share of the scale. */
 const LEAST_FOR_TICK = 0.2;
 
-/** The values that somebody chose for the ends of the colours, and for the one in the middle. */
+/** The values that the designer has chosen for the first, the last and the middle colour. */
 interface Thresholds {
   readonly min: number;
   readonly max: number;
@@ -26,7 +26,7 @@ function readThresholds(settings: JsonObject | undefined): Thresholds | undefine
   return { ...ends, center: readAmount(center) };
 }
 
-/** Where the middle one of three colours stands. */
+/** Returns the position of the middle colour, from 0 to 1. */
 function middleOf({ min, max, center }: Thresholds): number {
   return center === undefined ? 0.5 : Math.min(Math.max((center - min) / (max - min), 0), 1);
 }
@@ -47,15 +47,15 @@ function isColor(stop: unknown): stop is string {
 }
 
 /**
- * Gives the colours of a plain list their places: at even steps, or the middle one of three where
- * somebody wants it. The scale then takes the place of the legend, unless that is switched off.
+ * Gives the colours of a plain list their positions: at equal distances or, for the middle one of three, as
+ * the designer has chosen. The colour scale replaces the legend, and is hidden with it.
  */
 export function setupColorAxis(
   chart: WidgetChart,
   settings?: JsonObject,
   isLegendHidden = false,
 ): WidgetChart {
-  // Engines of this format take a single axis also as a list.
+  // Servers may also send a list that contains the axis.
   const { colorAxis, ...plain } = chart;
   const [axis] = [colorAxis ?? []].flat();
   if (!axis?.stops?.length) return plain;

@@ -4,7 +4,7 @@ interface Rgb {
   readonly blue: number;
 }
 
-/** Reads six hexadecimal digits, with or without "#"; of the short forms only "#CCC". */
+/** Reads six hexadecimal digits, with or without "#". The only short colour that it reads is "#CCC". */
 export function hexToRgb(hex: string): Rgb | undefined {
   const digits = /^#?([\da-f]{6})$/i.exec(hex === "#CCC" ? "#CCCCCC" : hex)?.[1];
   if (!digits) return undefined;
@@ -17,7 +17,7 @@ export function changeColorOpacity(color: string, opacity: number): string {
   return rgb ? `rgba(${rgb.red},${rgb.green},${rgb.blue},${opacity})` : color;
 }
 
-/** The colour of a text on a band of this colour. */
+/** Returns the text colour for a band of this colour. */
 export function getContrastingColor(color: string): "black" | "white" {
   const value = Number.parseInt(color.replace(/^#/, "").slice(0, 6), 16);
   return value > 0xffffff / 2 ? "black" : "white";

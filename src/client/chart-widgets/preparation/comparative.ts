@@ -11,7 +11,7 @@ import { fillMembers } from "./fillPlaces.ts";
 import { stackingOf } from "./withSeries.ts";
 
 const LABEL_CAP = 0.6;
-/** Room for the labels of columns that reach the end of a fixed axis. */
+/** Room for the labels of columns that reach the fixed end of an axis. */
 const TOP_MARGIN_PX = 12;
 
 type Labels = WidgetSeries["dataLabels"];
@@ -30,7 +30,7 @@ function areDataLabelsEnabled(series: readonly WidgetSeries[]): boolean {
   return first !== undefined && dataLabelsOf(first).some(({ enabled }) => enabled);
 }
 
-/** Where a point ends that reaches beyond the end of its axis that somebody fixed. */
+/** Returns the end of the axis if it is fixed and the value is beyond it. */
 function clampedTo(y: number, { autoMin, autoMax, min, max }: WidgetValueAxis): number | undefined {
   if (autoMax === false && typeof max === "number" && max >= 0 && y >= max) return max;
   if (autoMin === false && typeof min === "number" && min < 0 && y <= min) return min;
@@ -53,12 +53,12 @@ function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): Wi
   return record.originalY === undefined ? point : { ...record, y };
 }
 
-/** Ends columns where their axis ends, so that their labels stay inside. */
+/** Cuts columns off at the end of the axis, so that their labels stay inside. */
 function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;
   const clamped = series.map((one) => {
-    // An axis of shares says nothing about values.
+    // An axis in percent has another scale than the values.
     const isShare = stackingOf(one, chart) === "percent";
     const axis = one.yAxis === undefined || isShare ? undefined : yAxis[one.yAxis];
     return axis && one.data
@@ -76,7 +76,7 @@ function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart
   return { ...chart, series: clamped, chart: { ...chart.chart, marginTop: TOP_MARGIN_PX } };
 }
 
-/** Labels may leave the plot, unless another value axis stands beside it. */
+/** Labels may extend beyond the plot, except in bar charts with several value axes. */
 function getDataLabelCropping(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;

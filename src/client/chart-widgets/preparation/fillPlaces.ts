@@ -3,7 +3,7 @@ import { recordOf } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
 import { stackingOf, withSeries } from "./withSeries.ts";
 
-/** What stands along the axis where a series has no point. */
+/** The empty points for the gaps in a series, by their position on the axis. */
 type Places = ReadonlyMap<number, WidgetPoint>;
 
 function fill(series: WidgetSeries, places: Places): WidgetSeries {
@@ -16,8 +16,8 @@ function fill(series: WidgetSeries, places: Places): WidgetSeries {
 }
 
 /**
- * Gives all members a place in each series, also where they have no value (strict: `leaveOutEmptyPoints`).
- * Lines and areas would else pass over them at the height of their neighbours.
+ * Adds empty points for members without a value, which servers may leave out (strict: `leaveOutEmptyPoints`).
+ * Otherwise, lines and areas would connect the neighbours of these members.
  */
 export function fillMembers(chart: WidgetChart): WidgetChart {
   const { categories = [] } = chart.xAxis?.[0] ?? {};
@@ -25,7 +25,7 @@ export function fillMembers(chart: WidgetChart): WidgetChart {
   return withSeries(chart, (series) => fill(series, places));
 }
 
-/** Gives stacked series all dates that one of them has. They would else lie over each other in between. */
+/** Gives all stacked series the same dates. Otherwise, they would overlap where one of them lacks a date. */
 export function fillDates(chart: WidgetChart): WidgetChart {
   const isStacked = (series: WidgetSeries) => Boolean(stackingOf(series, chart));
   const dates = new Map<number, WidgetPoint>();

@@ -49,6 +49,6 @@ test("bands and lines get readable labels, and show on hidden axes", () => {
   });
   expect(yAxis?.[1]).not.toHaveProperty("plotLines");
   expect(xAxis?.[0]?.visible).toBe(false);
-  // A second drawing starts from the same data.
+  // The original must not change, because the next drawing starts with it again.
   expect(axis).not.toHaveProperty("plotLines");
 });

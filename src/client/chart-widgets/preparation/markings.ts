@@ -4,11 +4,11 @@ import type { WidgetChart, WidgetMemberAxis, WidgetValueAxis } from "../WidgetCh
 import { changeColorOpacity, getContrastingColor } from "./colors.ts";
 
 const ORIGIN_LINE: PlotLine = { value: 0, color: "#A0A0A0", width: 1, originLine: true };
-/** Bands at this height lie over the series, which must stay visible. */
+/** Bands with this `zIndex` are above the series, so they must be translucent. */
 const OVER_SERIES = 5;
 const BAND_OPACITY = 0.8;
 
-/** A label may carry where it stood when the chart lay the other way. */
+/** A label that also stores its position in the other orientation of the chart. */
 export interface SavedLabel extends PlotLabelOptions {
   readonly oldX?: number;
   readonly oldY?: number;
@@ -32,7 +32,9 @@ function turned(rotation: number, isInverted: boolean): number {
   return (angle > 0 ? angle - 180 : angle) % 180;
 }
 
-/** Turns a label with its chart; one that was turned before goes back to where it stood. */
+/**
+ * Rotates a label together with its chart. A label that was rotated before returns to its original position.
+ */
 export function transformLabel(
   label: SavedLabel,
   { width, height, isInverted }: Orientation,
@@ -115,7 +117,7 @@ function withOriginLine(axis: WidgetValueAxis): WidgetValueAxis {
   return { ...axis, plotLines: [...(axis.plotLines ?? []), ORIGIN_LINE] };
 }
 
-/** Readies the bands and lines that users put on charts, and adds the line at zero. */
+/** Prepares the bands and lines that users have added to a chart, and adds the line at zero. */
 export function handlePlotBandsAndLines(chart: WidgetChart, orientation: Orientation): WidgetChart {
   const wasSaved: Turns = (label) => label.isChartInvertedOnLabelSave !== undefined;
   const isOtherWay: Turns = (label) =>

@@ -9,7 +9,9 @@ import type { ChartSettings } from "./ChartKind.ts";
 const HOLE_PERCENT = 30;
 const NECK_WIDTH = "20%";
 
-/** The widget says which texts stand at the slices, the series whether there are any. */
+/**
+ * The series decides whether its slices have labels. The widget's properties decide what the labels contain.
+ */
 function chooseLabels(series: WidgetSeries, properties: WidgetProperties): WidgetSeries {
   const { enableChartDataLabels, enableChartNameLabels } = properties;
   const [labels] = [series.dataLabels].flat();
@@ -26,7 +28,10 @@ function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetPropertie
   return { ...series, innerSize: `${readAmount(doughnutHoleSize) ?? HOLE_PERCENT}%` };
 }
 
-/** The parts of a loss, or of what came back, are as large as those of a gain. */
+/**
+ * If no value is positive, such as in a chart of losses, the slices are as large as if all values were
+ * positive.
+ */
 function sizeParts(data: readonly WidgetPoint[]): readonly WidgetPointRecord[] {
   const records = data.map(recordOf);
   if (records.some(({ y }) => typeof y === "number" && y > 0)) return records;
@@ -37,9 +42,12 @@ function sizeParts(data: readonly WidgetPoint[]): readonly WidgetPointRecord[] {
   );
 }
 
-/** Every slice has a colour, which the legend shows too. One with an `x` is in focus: it is pulled out. */
+/**
+ * Gives each slice a colour, which the legend uses, too. A slice that has an `x` is focused, so it is pulled
+ * out.
+ */
 export function preparePie(chart: WidgetChart, { properties, colors }: ChartSettings): WidgetChart {
-  // The widget's own property of this name is for its grid: most answers set it.
+  // Don't use the widget's property of the same name. It is for the grid, and most answers set it.
   const isFocusShown = Reflect.get(chart, "widgetInfo")?.disableFocusHighlighting !== true;
   const prepare = (record: WidgetPointRecord, index: number): WidgetPoint => {
     const color = colors[index % colors.length];
@@ -60,7 +68,7 @@ export function pulledSlice({ series }: WidgetChart): number | undefined {
   return slice === -1 ? undefined : slice;
 }
 
-/** The chart with no slice pulled out but one, if any. */
+/** Pulls out only this slice or, with null, none. */
 export function pullOut(chart: WidgetChart, slice: number | null): WidgetChart {
   const [first, ...others] = chart.series ?? [];
   if (!first) return chart;
@@ -70,7 +78,10 @@ export function pullOut(chart: WidgetChart, slice: number | null): WidgetChart {
   return { ...chart, series: [{ ...first, data }, ...others] };
 }
 
-/** The member that the widget's user looks for, if it is on this page of members. */
+/**
+ * Returns the host code of the member that the user has searched for, if it is on the current page of
+ * members.
+ */
 export function focusOf(widget: Widget): unknown {
   const { paging, focusHostCode } = widget.getWidgetInfo() ?? {};
   if (typeof paging !== "object" || paging === null) return undefined;

@@ -17,7 +17,7 @@ function isCustom({ autoMin, autoMax, autoTickInterval }: WidgetValueAxis): bool
   return autoMin === false || autoMax === false || autoTickInterval === false;
 }
 
-/** Lines may leave out zero to show small changes. */
+/** Whether the value axes may omit zero to show small changes. Only lines can do this. */
 function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): boolean {
   return (
     properties.dynamicAxisScaling === true &&
@@ -26,7 +26,7 @@ function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): 
   );
 }
 
-/** Axes with ranges of their own do not share a zero line. */
+/** If the axes may omit zero, or several of them have fixed ranges, they don't share a zero line. */
 function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   const free = (axis: WidgetValueAxis) => ({ ...axis, scaleAtZero: false });
   if (usesDynamicScaling(chart, settings)) {
@@ -36,7 +36,7 @@ function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   return customCount > 1 ? withValueAxes(chart, free) : chart;
 }
 
-/** A series of markers is a line that does not show. */
+/** Draws a series of markers as an invisible line with markers. */
 function setMarkerSeriesTypeProperties(series: WidgetSeries): WidgetSeries {
   if (series.type !== "marker") return series;
   const { markerType, markerRadius = MARKER_RADIUS } = series;
@@ -53,7 +53,7 @@ function setMarkerSeriesTypeProperties(series: WidgetSeries): WidgetSeries {
   };
 }
 
-/** Makes a server's chart ready to be drawn. The server's own data stay as they are. */
+/** Prepares the server's chart for drawing. Doesn't change the chart that it gets. */
 export function prepareChart(given: WidgetChart, settings: ChartSettings): WidgetChart {
   const { kind, info, width, height, canSelect, colors } = settings;
   const isInverted = info.isChartInverted === true;
@@ -66,7 +66,8 @@ export function prepareChart(given: WidgetChart, settings: ChartSettings): Widge
   const barOrder = isLying ? settingOf(kind, "barOrder") : undefined;
   const ordered = withSeries(scaled, (series, index) => ({
     ...setMarkerSeriesTypeProperties(series),
-    // The legend knows what is switched off, also of what was so at first.
+    // `hidden` in the drawing decides what is visible. It also contains the series that the server has
+    // hidden.
     visible: true,
     index: barOrder?.get(String(series.color).toLowerCase()) ?? index,
   }));

@@ -7,11 +7,14 @@ import { chartKinds } from "./chartKinds.ts";
 import { prepareChart } from "./prepareChart.ts";
 
 const CHARTS = 1500;
-/** Labels at the ends of columns may take more of an axis than these. */
+/**
+ * An axis may be this many times as long as its values need, because labels at the ends of columns also take
+ * room.
+ */
 const MOST_EMPTY = 4;
 const SEED = 20_260_131;
 
-/** The same numbers from 0 to 1 in each run. */
+/** Returns the same random numbers from 0 to 1 in each run. */
 function makeRandom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -30,7 +33,6 @@ function between(from: number, to: number): number {
   return from + random() * (to - from);
 }
 
-/** On many charts all members fit; on others only some do. */
 function randomValues(count: number): number[] {
   const size = 10 ** between(-9, 14);
   const [low, high] = oneOf<readonly [number, number]>(
@@ -45,7 +47,7 @@ function randomValues(count: number): number[] {
     Math.round,
     (value: number) => Number(value.toPrecision(3)),
   );
-  // A few members may be far larger than all others, whether they are in sight or not.
+  // In some charts, a few values are far larger than all others.
   const most = oneOf(1, 1, 1e-3);
   return Array.from({ length: count }, () =>
     random() < 0.1 ? 0 : round(size * between(low, high) * (random() < 0.1 ? 1 : most)),
@@ -98,7 +100,7 @@ function draw(chart: WidgetChart): Plot {
 const isFixed = ({ options }: PlacedValueAxis) =>
   options.autoMin === false || options.autoMax === false;
 
-/** Values of members in sight that lie beyond an end that nobody fixed. */
+/** Returns the visible values beyond an end of the axis that is not fixed. */
 function lostValues({ layout: { series, values, main } }: Plot): number[] {
   const { min: first = 0, max: last = Number.POSITIVE_INFINITY } = main.window ?? {};
   return series.flatMap(({ ys, yAxis }) => {
@@ -114,7 +116,7 @@ function lostValues({ layout: { series, values, main } }: Plot): number[] {
   });
 }
 
-/** Axes many times as long as what shows along them, as if members out of sight counted. */
+/** Returns the axes that are far too long for the visible members, as if hidden members counted. */
 function emptyAxes({ layout: { series, values, main } }: Plot) {
   const { window } = main;
   if (!window || values.length > 1) return [];
@@ -133,7 +135,7 @@ function isRound(step: number): boolean {
   return [10, 15, 20, 25, 30, 40, 50, 60, 80].some((round) => Math.abs(tenths / round - 1) < 1e-6);
 }
 
-/** Whether the ticks are round numbers at equal distances; ends that somebody fixed need not be. */
+/** Whether the ticks are round numbers at equal distances. Fixed ends need not be round. */
 function hasRoundTicks({ positions, options }: PlacedValueAxis): boolean {
   const inner = positions.slice(
     options.autoMin === false ? 1 : 0,
@@ -161,7 +163,7 @@ function leavesRoom({ positions, options }: PlacedValueAxis): boolean {
   return room > Math.max(...positions.map(Math.abs)) / 2;
 }
 
-/** Whether zero lies at one height, where nobody's choice stands against it. */
+/** Whether zero is at the same height on both axes. Returns true if fixed ends or intervals prevent this. */
 function isZeroShared({ layout: { values, series } }: Plot): boolean {
   const custom = values.filter(({ options }) => options.autoTickInterval === false);
   const standing = values.filter((_, index) =>

@@ -1,10 +1,10 @@
 import { seriesTypes } from "../../../shared/charts/compose.ts";
 import type { WidgetSeries } from "../WidgetChart.ts";
 
-/** What can be drawn, by its name in small letters. Markers become a line later on. */
+/** The types that can be drawn, by their name in lower case. `prepareChart` replaces "marker" later. */
 const known = new Map([...seriesTypes, "marker"].map((type) => [type.toLowerCase(), type]));
 
-/** What comes nearest to all else, by a word in its name. */
+/** What other types are drawn as, by a word in their name. */
 const nearest: readonly (readonly [string, WidgetSeries])[] = [
   ["area", { type: "area" }],
   ["column", { type: "column" }],
@@ -15,7 +15,10 @@ const nearest: readonly (readonly [string, WidgetSeries])[] = [
   ["bubble", { type: "scatter" }],
 ];
 
-/** Servers may name types that the engine doesn't have (strict: `nameCurve`): a curved line is a line. */
+/**
+ * Replaces a type that the chart engine doesn't have with the most similar one. For example, servers may send
+ * "spline" for a curved line (strict: `nameCurve`).
+ */
 export function withKnownType(series: WidgetSeries): WidgetSeries {
   if (series.type === undefined) return series;
   const name = series.type.toLowerCase();

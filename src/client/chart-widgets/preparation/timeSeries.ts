@@ -7,7 +7,7 @@ import { withSeries } from "./withSeries.ts";
 
 const FILL_OPACITY = 0.3;
 
-/** A colour that somebody chose marks the line, and fills the area lightly. */
+/** If the designer has chosen a colour, uses it for the line, and a translucent one for the area below. */
 function setSeriesColor(series: WidgetSeries, seriesColors: readonly string[]): WidgetSeries {
   const { color, useHighlightColors } = series;
   if (typeof color !== "string" || useHighlightColors) return series;
@@ -24,7 +24,7 @@ export function fillLightly(
 
 export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
   const colored = fillLightly(given, settings);
-  // Shares are compared with the whole, so their axis keeps zero.
+  // Shares are compared with the whole, so their axis must include zero.
   const chart = settings.properties.showPercent
     ? { ...colored, canUseDynamicScaling: false }
     : colored;
@@ -33,7 +33,7 @@ export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): 
   return first ? { ...chart, yAxis: [{ ...first, ceiling: 100 }, ...others] } : chart;
 }
 
-/** The last measure lies behind the others, lightly filled. */
+/** Draws the last measure behind the others, with a translucent area. */
 export function prepareMMTrend(chart: WidgetChart, { colors }: ChartSettings): WidgetChart {
   const last = (chart.series?.length ?? 0) - 1;
   return withSeries(chart, (series, index) => {

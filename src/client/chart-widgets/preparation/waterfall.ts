@@ -2,7 +2,7 @@ import { recordOf } from "../memberInfo.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { withSeries } from "./withSeries.ts";
 
-/** The last step is the sum of the others. */
+/** Marks the last step as the sum of all others. */
 export function prepareWaterfall(chart: WidgetChart): WidgetChart {
   return withSeries(chart, (series, index) => {
     const last = series.data?.at(-1);

@@ -1,6 +1,5 @@
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 
-/** The chart with each of its series changed. */
 export function withSeries(
   chart: WidgetChart,
   change: (series: WidgetSeries, index: number) => WidgetSeries,
@@ -8,7 +7,10 @@ export function withSeries(
   return { ...chart, series: (chart.series ?? []).map(change) };
 }
 
-/** How a series is stacked, which the chart may say of all series, or of those of its type. */
+/**
+ * Returns how a series is stacked. If the series doesn't say it, the defaults for its type or for all series
+ * apply.
+ */
 export function stackingOf(
   { stacking, type = "" }: WidgetSeries,
   { plotOptions }: WidgetChart,

@@ -5,13 +5,13 @@ import type { WidgetChart } from "../WidgetChart.ts";
 const POINT_COLOR = "rgb(255,127,0)";
 const ORIGIN_LINE = { value: 0, color: "#A0A0A0", width: 1, originLine: true };
 
-/** What lies below the plot, by which axes are hidden. */
+/** Returns the room that is needed below the plot. It depends on which axes are hidden. */
 function bottomMargin({ hideXAxis, hideYAxis }: JsonObject): number {
   if (!hideXAxis) return 45;
   return hideYAxis ? 5 : 25;
 }
 
-/** Members as points or blocks on two measures. */
+/** Prepares a chart that shows members as points or blocks, by two measures. */
 export function prepareScattergram(
   { plotOptions: _, ...chart }: WidgetChart,
   { info }: ChartSettings,

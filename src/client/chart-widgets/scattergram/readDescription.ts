@@ -11,8 +11,8 @@ function readField(line: string): MemberField {
 }
 
 /**
- * The fields of a point that describes itself line by line: its host code and its key member with
- * the name of their dimension, which all have no colon, then names and values. Any may be missing.
+ * Reads the server's description of a point. Its lines are the host code, the key member and the name of its
+ * dimension, then figures such as "Sales: 5". Only figures contain a colon. Any of the lines may be missing.
  */
 export function readDescription(
   description: string | undefined,
@@ -21,7 +21,7 @@ export function readDescription(
 ): MemberField[] {
   const lines = description ? description.split(/<br\s*\/?>/i) : [];
   const [first] = lines;
-  // The code that the point is known by may have one all the same.
+  // The first line may be a host code that contains a colon.
   const isCode = first !== undefined && (first === known || !hasValue(first));
   const hostCode = isCode ? lines.shift() : undefined;
   const [key, below] = lines;

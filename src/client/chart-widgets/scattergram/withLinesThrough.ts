@@ -14,7 +14,7 @@ function withLine<Axis extends { readonly plotLines?: readonly object[] }>(
   return [{ ...first, plotLines: [...(first.plotLines ?? []), line] }, ...others];
 }
 
-/** Two lines that cross at a point, behind all points. */
+/** Marks a point with two lines that cross there, behind all points. */
 export function withLinesThrough(chart: WidgetChart, target: MemberTarget): WidgetChart {
   if (target.kind !== "point") return chart;
   const point = chart.series?.[target.series]?.data?.[target.index];

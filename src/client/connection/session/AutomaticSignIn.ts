@@ -6,7 +6,7 @@ import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
 import type { Attempt, Session, SignIn, Waiting } from "./Session.ts";
 
-/** Some browsers open a window within a second of a tap, and then no more. */
+/** Some browsers allow a new window only within a second after a tap. */
 const TAP_MEMORY_MS = 700;
 
 interface Parts {
@@ -18,17 +18,17 @@ interface Parts {
   readonly texts: Texts;
 }
 
-/** Signs in again in the way that worked last for this server and data set, with nothing to type. */
+/** Signs in without the user, in the way that worked last for this data set. */
 export class AutomaticSignIn {
   readonly #parts: Parts;
-  /** Gives the window that a tap has opened. None while the user has asked for no session. */
+  /** Returns the window that was opened for the user's tap. Undefined unless such a tap is being handled. */
   #takeWindow: (() => SignInWindow | undefined) | undefined;
 
   constructor(parts: Parts) {
     this.#parts = parts;
   }
 
-  /** At the start, nobody need type anything: the sign-in of last time still serves. */
+  /** The client should sign in automatically when it starts. */
   get isWanted(): boolean {
     const { server, store } = this.#parts;
     const { rememberMe, serverURL, userCredentialsStored } = store.user;
@@ -39,18 +39,18 @@ export class AutomaticSignIn {
     const { device, server, session } = this.#parts;
     if (this.#way === "federated") return this.#signInFederated();
     if (this.#way === undefined) return { ok: false };
-    // Whoever logs out before its turn has come is not to be signed in again.
+    // Starts before the wait for other tabs, so that a logout during that time aborts it.
     const attempt = session.beginAttempt();
-    // One that is refused is known to the others before they would send it.
+    // One tab after the other. If the password is refused, the next ones know that before they send it.
     return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(attempt, waiting));
   }
 
-  /** Undefined where the data set no longer lets people in as it did last time. */
+  /** How the user signed in last. Undefined if the data set no longer allows that. */
   get #way(): "classic" | "federated" | undefined {
     const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.entry;
     const support = loginFederationSupport.toLowerCase();
     if (lastLoginType === "federated") return support === "disabled" ? undefined : "federated";
-    // Where both ways exist and neither was taken yet, a stored password is not to be tried.
+    // If both ways are possible and none was used yet, a stored password must not be tried.
     const isBarred = lastLoginType ? support === "federatedonly" : support.includes("federated");
     return isBarred ? undefined : "classic";
   }
@@ -67,7 +67,7 @@ export class AutomaticSignIn {
     return signIn;
   }
 
-  /** There is something to sign in with. */
+  /** There are stored credentials to sign in with. */
   async isPossible(): Promise<boolean> {
     if (this.#way === undefined) return false;
     if (this.#way === "federated") return this.#parts.store.user.userCredentialsStored;
@@ -75,7 +75,7 @@ export class AutomaticSignIn {
     return stored !== undefined && !stored.isRefused;
   }
 
-  /** What the server has said of the stored password already. */
+  /** The server's earlier answer to the stored password. */
   get #refusal(): Failure {
     const message = this.#parts.texts.INVALID_LOGIN;
     return {
@@ -88,8 +88,8 @@ export class AutomaticSignIn {
   }
 
   /**
-   * Does what a tap has asked for. A window is opened in time for a sign-in that may follow, in case
-   * the server's word on the session comes too late to open one.
+   * Runs the action of a tap. It opens a window for a possible sign-in in time, because the server's answer
+   * about the session may come too late to open one.
    */
   async withinTap(work: () => Promise<void>): Promise<void> {
     let opened: SignInWindow | undefined;
@@ -113,8 +113,8 @@ export class AutomaticSignIn {
   }
 
   /**
-   * Whoever closes the window is asked how to go on, and may still come back from it. So is the user
-   * without whose tap no window opens.
+   * Fails if the user closes the window, or if the browser opens none without a tap. The user is then asked
+   * how to go on, and can still finish the sign-in.
    */
   async #signInFederated(): Promise<SignIn> {
     const isWanted = this.#takeWindow !== undefined;
@@ -131,7 +131,7 @@ export class AutomaticSignIn {
     return device.openSignInWindow(texts.LOADING);
   }
 
-  /** In another tab, somebody else may have signed in or had the password forgotten. */
+  /** In another tab, another user may have signed in, or the password may have been deleted. */
   async #storedCredentials(): Promise<Credentials | undefined> {
     const { credentials, server, store } = this.#parts;
     const { userCredentialsStored, userName } = store.user;

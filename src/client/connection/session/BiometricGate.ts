@@ -6,14 +6,17 @@ import type { UserStore } from "../User.ts";
 
 const MUST_ENROLL = "You must enroll a fingerprint on your device in order to login.";
 
-/** The fingerprint or face that some data sets ask for before a sign-in by password. */
+/** The fingerprint or face that some data sets require before a sign-in by password. */
 export class BiometricGate {
   readonly #biometrics: BiometricPrompt | undefined;
   readonly #texts: Texts;
   readonly #messages: Messages;
   readonly #store: UserStore;
   #policy: string | undefined;
-  /** Open to all, guarded by a prompt, or closed since the device can't show the one asked for. */
+  /**
+   * "guarded" asks for a fingerprint or face. "closed" means that the device can't do that, although it is
+   * required.
+   */
   state: "open" | "guarded" | "closed" = "open";
 
   constructor(
@@ -29,13 +32,13 @@ export class BiometricGate {
     observeFields(this);
   }
 
-  /** Puts a data set's policy in force: "required", "when-supported", or none. */
+  /** Applies the policy of a data set: "required", "when-supported", or none. */
   async setUp(policy: string | undefined): Promise<void> {
     this.#policy = policy;
     await this.checkAgain();
   }
 
-  /** The user may have enrolled a finger meanwhile. */
+  /** Call when the user may have set up a fingerprint meanwhile. */
   async checkAgain(): Promise<void> {
     const policy = this.#policy;
     const isAsked = policy && policy !== "disabled";
@@ -45,14 +48,14 @@ export class BiometricGate {
     if (state !== "open") this.#endAutomaticSignIn();
   }
 
-  /** Asks the user, if need be, and tells whether the sign-in may go on. */
+  /** Asks the user if necessary, and returns whether the sign-in may continue. */
   async pass(): Promise<boolean> {
     if (this.state === "closed") void this.#messages.alert("", MUST_ENROLL);
     if (this.state !== "guarded") return this.state === "open";
     return (await this.#biometrics?.prompt(this.#texts.BIOMETRICS_LOGIN_PROMPT)) === undefined;
   }
 
-  /** The next start would come before anybody could be asked for a finger. */
+  /** An automatic sign-in at the next start would skip the check. */
   #endAutomaticSignIn(): void {
     if (this.#store.user.rememberMe) void this.#store.keep({ rememberMe: false });
   }

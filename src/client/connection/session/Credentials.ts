@@ -6,11 +6,13 @@ import type { SecretStore } from "../../device/Device.ts";
 export interface Credentials {
   readonly userName: string;
   readonly password: string;
-  /** Tried unasked once more, by any page or start, it could lock the user's account. */
+  /**
+   * The server has refused this password. If it were sent again automatically, the account could be locked.
+   */
   readonly isRefused?: boolean;
 }
 
-/** Where the identity service decides, there is no password to keep. */
+/** There is no password if the identity service signs the user in. */
 export type KnownUser = Pick<Credentials, "userName"> & Partial<Credentials>;
 
 const KEY = "credentials";
@@ -21,16 +23,19 @@ const readCredentials: Reader<Credentials> = readObject<Credentials>(
 );
 
 /**
- * The password of who has signed in last, for each data set that accepted one; it is given out for no
- * other. Where the device can't keep a secret, it lives as long as the page.
+ * The passwords of the last user, one for each data set that accepted it. None is used for another data set.
+ * If the device can't store secrets, they are lost when the page closes.
  */
 export class CredentialStore {
   readonly #secrets: SecretStore | undefined;
-  /** Only what could not be stored: another page of the client may have changed what was. */
+  /**
+   * Only what could not be stored yet. Everything else is read from the device, because another tab may have
+   * changed it.
+   */
   #unstored: string | undefined;
-  /** What is read meanwhile would be another data set's. */
+  /** Reading waits for this, because it could otherwise return the password of another data set. */
   #moving = Promise.resolve();
-  /** The device could not open what it keeps when it was asked last. */
+  /** The device could not open its storage for secrets at the last attempt. */
   isLocked = false;
 
   constructor(secrets: SecretStore | undefined) {
@@ -50,7 +55,7 @@ export class CredentialStore {
     }
   }
 
-  /** The data set that one key named has another by now. */
+  /** Call when a data set has another key. */
   move(from: string, to: string): void {
     this.#moving = this.#readAll()
       .then((all) => this.#write(renameEntry(all, from, to)))
@@ -59,7 +64,7 @@ export class CredentialStore {
 
   async keep(owner: string, credentials: KnownUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
-    // Nobody finds the password of who was here before.
+    // Drop the passwords of other users.
     const own = Object.entries(before).filter(
       ([, kept]) => readCredentials(kept)?.userName === credentials.userName,
     );
@@ -68,7 +73,7 @@ export class CredentialStore {
 
   async #write(all: JsonObject): Promise<void> {
     const kept = JSON.stringify(all);
-    // Given out from here until it is stored, so that nobody meets the one before.
+    // Use this value until it is stored, so that no caller reads the previous one.
     this.#unstored = kept;
     if (!this.#secrets) return;
     try {
@@ -79,21 +84,21 @@ export class CredentialStore {
     }
   }
 
-  /** The server has refused this password. Another page may have stored a newer one meanwhile. */
+  /** Call when the server has refused this password. Another tab may have stored a newer one, which stays. */
   async markRefused(owner: string, { userName, password }: Credentials): Promise<void> {
     const stored = await this.read(owner);
     if (stored?.userName !== userName || stored.password !== password) return;
     await this.keep(owner, { userName, password, isRefused: true });
   }
 
-  /** By data set. Builds until 27 December 2026 kept one password, with its data set beside it. */
+  /** By data set. Builds until 27 December 2026 stored a single password, together with its data set. */
   async #readAll(): Promise<JsonObject> {
     const kept = toObject(parseJson(this.#unstored ?? (await this.#secrets?.get(KEY)) ?? ""));
     const { owner, credentials } = kept;
     return typeof owner === "string" ? { [owner]: credentials } : kept;
   }
 
-  /** False where the device does not let go of them. */
+  /** Returns false if the device could not remove them. */
   async forget(): Promise<boolean> {
     this.#unstored = undefined;
     try {

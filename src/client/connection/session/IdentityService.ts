@@ -14,7 +14,7 @@ import {
   signInAddress,
 } from "./SingleSignOn.ts";
 
-/** What was agreed with the server about a sign-in for which the client's own page has left. */
+/** The storage key for the parameters of a sign-in for which the client's own page has left. */
 const AGREED_KEY = "singleSignOn";
 
 interface Parts {
@@ -24,11 +24,11 @@ interface Parts {
   readonly texts: Texts;
 }
 
-/** Without a failure, the user has turned back from the service. */
+/** No failure means that the user has cancelled. */
 type Refusal = { readonly ok: false; readonly failure?: Failure };
 export type Vouched = ({ readonly ok: true } & Federation) | Refusal;
 
-/** The company's service that knows its people, and vouches for them at the dashboard server. */
+/** The company's single sign-on service, which confirms the user's identity to the dashboard server. */
 export class IdentityService {
   readonly #parts: Parts;
 
@@ -36,7 +36,7 @@ export class IdentityService {
     this.#parts = parts;
   }
 
-  /** Lets the user sign in there. */
+  /** Opens the service in this window, and waits until the user comes back. */
   async visit(window: SignInWindow, signal: AbortSignal, onCancel: () => void): Promise<Vouched> {
     const { connection, server } = this.#parts;
     const answer = await connection.requestData(
@@ -57,7 +57,7 @@ export class IdentityService {
     }
   }
 
-  /** The client's own page had left for the service, and has come back at this address. */
+  /** Continues after the client's own page has left for the service and come back at this address. */
   comeBack(returned: string): Vouched {
     const { device, server } = this.#parts;
     const agreed = parseJson(device.pageTexts.getItem(AGREED_KEY) ?? "");
@@ -65,7 +65,7 @@ export class IdentityService {
     return this.#read(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
   }
 
-  /** A server need not know it any more once it is asked for another sign-in. */
+  /** Stored for the way back: when the server is asked for another sign-in, it may forget this one. */
   #note(singleSignOnParams: SingleSignOnParams): void {
     const { device, server } = this.#parts;
     device.pageTexts.setItem(AGREED_KEY, JSON.stringify({ place: server.key, singleSignOnParams }));

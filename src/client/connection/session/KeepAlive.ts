@@ -5,17 +5,17 @@ export const KEEP_ALIVE_INTERVAL_MS = 30_000;
 const KEEP_ALIVE_TIMEOUT_MS = 10_000;
 const ATTEMPTS = 4;
 
-/** What the server said of the session: it lives, it is unknown, or nothing at all. */
+/** The server's answer about the session. "silent" means that there was none. */
 export type Pulse = "alive" | "unknown" | "silent";
 
-/** A run of questions, which all who need the answer share. */
+/** A series of attempts, shared by all callers that need the answer. */
 interface Check {
   readonly instanceId: string;
   attempts: number;
   pulse: Promise<Pulse>;
 }
 
-/** Keeps the session alive at the server and notices when it is gone. */
+/** Keeps the session alive at the server, and notices when it is lost. */
 export class KeepAlive {
   readonly #connection: Connection;
   #running: Check | undefined;
@@ -25,14 +25,15 @@ export class KeepAlive {
   }
 
   /**
-   * Asks until the server answers, four times at most unless told otherwise. Checks of the same session
-   * that meet share their answer; what is said of the one before tells nothing of a new one. Where nobody
-   * waits for it, a pause after each question leaves a busy server, or a phone between two networks, time.
+   * Asks until the server answers, by default up to four times. Simultaneous checks of the same session share
+   * their result. If no user is waiting, add a pause between the attempts: a busy server or a phone that
+   * changes networks needs the time.
    */
   async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<Pulse> {
     const { instanceId } = this.#connection;
     if (this.#running?.instanceId === instanceId) {
-      // A single question may still hang on the line that was lost. Whoever taps then wants more than that.
+      // The running check may be a single attempt on a lost connection. A user who is waiting needs more of
+      // them.
       this.#running.attempts = Math.max(this.#running.attempts, attempts);
       return this.#running.pulse;
     }
@@ -44,7 +45,7 @@ export class KeepAlive {
     return pulse;
   }
 
-  /** Asks just once, for whoever has heard from the server a moment ago. */
+  /** Asks only once, for callers that have just heard from the server. */
   async isAlive(): Promise<boolean> {
     return (await this.#askOnce()) === "alive";
   }
@@ -53,10 +54,10 @@ export class KeepAlive {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
-      // Who has left meanwhile may be at another server, which is not to hear of this session.
+      // The user may have switched to another server, which must not get this session id.
       if (check.instanceId !== this.#connection.instanceId) break;
       pulse = await this.#askOnce();
-      // Over a slow line, a long answer holds up this one. Whoever sends that is there.
+      // On a slow connection, a long response delays this one. If it is still arriving, the server is there.
       const isHeldUp = this.#connection.http.isReceiving(KEEP_ALIVE_TIMEOUT_MS);
       if (pulse === "silent" && isHeldUp) return "alive";
     }
@@ -74,7 +75,7 @@ export class KeepAlive {
       timeoutMs: KEEP_ALIVE_TIMEOUT_MS,
       isRepeatable: true,
     });
-    // The page of a host that wants a sign-in of its own says nothing of the session.
+    // A host that requires a sign-in of its own sends a page, which says nothing about the session.
     if (answer.isOk && !isPage(answer.text)) return "alive";
     return answer.status === 403 ? "unknown" : "silent";
   }

@@ -11,9 +11,9 @@ import {
 import { type FeatureFlags, readFlags } from "../Features.ts";
 import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConfigs.ts";
 
-/** What the server tells at sign-in. All but the key may be missing. */
+/** The server's answer to a sign-in. Everything but the session id may be missing. */
 export interface LoginResponse {
-  /** The key of the session. */
+  /** The session id. */
   readonly instanceId: string;
   readonly apiVersion?: string | number;
   readonly engineVersion?: string;
@@ -21,7 +21,7 @@ export interface LoginResponse {
   readonly userInfo?: { readonly username?: string };
   readonly serverConfig?: ServerConfig;
   readonly categories?: readonly DataCategory[];
-  /** What widgets can read their figures from. Maps have cubes of their own. */
+  /** The data sources of widgets. Maps have their own. */
   readonly cubes?: readonly Cube[];
   readonly geoCubes?: readonly Cube[];
   readonly chartColorPalettes?: readonly ColorPalette[];
@@ -35,7 +35,7 @@ export interface LoginResponse {
   readonly requiresPasswordReset?: boolean;
   readonly currencies?: readonly Currency[];
   readonly selectedCurrencyId?: string | number;
-  /** In one of several forms, which the filters know. */
+  /** The format varies. The filters feature reads it. */
   readonly userFilterSets?: unknown;
 }
 
@@ -44,11 +44,11 @@ interface ServerConfig {
   readonly alwaysShowGridTotalsAndAverages?: boolean;
   readonly alerts?: { readonly unreadCountPollingIntervalSeconds?: number };
   readonly locConfig?: LocationConfig;
-  /** What lies on the map of places, as maps read it. */
+  /** The layers of the map of places. The maps feature reads them. */
   readonly locationMapLayers?: unknown;
 }
 
-/** How places are searched. */
+/** Settings for the search for places. */
 interface LocationConfig {
   readonly distanceUnit?: string;
   readonly availableDistances?: readonly number[];
@@ -61,13 +61,13 @@ interface DataCategory {
   readonly hasModifyRights?: boolean;
 }
 
-/** A type of widget that a dashboard can have. */
+/** A type of widget that a dashboard can contain. */
 export interface AddWidgetConfig {
   readonly widgetType: string;
   readonly displayName?: string;
   readonly category?: string;
   readonly subcategory?: string;
-  /** Explore mode can turn other widgets of its category into it. */
+  /** In explore mode, other widgets of the same category can be changed to this type. */
   readonly analysisToolkit?: boolean;
 }
 
@@ -90,7 +90,7 @@ const readCubes = readList(
   readObject<Cube>({ id: readId, description: readWord }, "id", "description"),
 );
 
-/** Undefined for an answer without the key of a session: it is none, whatever its status said. */
+/** Returns undefined without a session id: the sign-in has failed, whatever the status says. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
     instanceId: (given) => readWord(given) || undefined,
@@ -99,7 +99,7 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
     features: readFlags,
     userInfo: readObject({ username: readWord }),
     serverConfig: readObject<ServerConfig>({
-      // It may be a 1 or a 0.
+      // May be sent as 1 or 0.
       verboseLogging: (given) => Boolean(given),
       alwaysShowGridTotalsAndAverages: readFlag,
       alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),

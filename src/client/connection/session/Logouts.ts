@@ -4,18 +4,18 @@ import { keepText } from "../../device/keepText.ts";
 
 const NOTICE_KEY = "loggedOut";
 
-/** Tells all pages of the client on this device who has logged out last, by the name of the visit. */
+/** Tells all tabs of the client on this device about the last logout, by the name of the visit. */
 export class Logouts {
   readonly #device: Device;
 
-  /** `onElsewhere` hears of each logout in another tab. */
+  /** `onElsewhere` is called for each logout in another tab. */
   constructor(device: Device, onElsewhere: () => void) {
     this.#device = device;
     device.textChanges.on("changed", (key) => key === NOTICE_KEY && onElsewhere());
   }
 
   tell(name: string): void {
-    // The time makes it a new text, which others hear of.
+    // The time makes each notice different. Other tabs are only told about changed texts.
     const notice = { name, time: Date.now() };
     keepText(this.#device.texts, NOTICE_KEY, JSON.stringify(notice));
   }
@@ -25,7 +25,7 @@ export class Logouts {
     return isObject(notice) && notice.name === name;
   }
 
-  /** Gives what tells whether somebody was the last to log out since. */
+  /** The returned function tells whether this user was the last to log out since. */
   watch(): (name: string) => boolean {
     const before = this.#notice;
     return (name) => this.#notice !== before && this.isLast(name);

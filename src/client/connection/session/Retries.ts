@@ -1,25 +1,28 @@
-/** Without a line, the server is asked this often whether it is back … */
+/** At first, an unreachable server is asked this often. */
 export const RETRY_INTERVAL_MS = 5000;
 /**
- * … and later after this part of the time that it has been away. Thousands of clients may wait for it, and
- * come back as it starts.
+ * Later, the pause is this share of the waiting time so far. Otherwise, thousands of waiting clients could
+ * overload it as it restarts.
  */
 const PART_OF_SILENCE = 0.1;
-/** A train may have a network of its own that leads nowhere for a while: nothing tells when it does again. */
+/**
+ * The network of a train, for example, may lead nowhere for a while. Nothing signals when it works again, so
+ * the pauses must not become longer.
+ */
 const LONGEST_PAUSE_MS = 10_000;
 
-/** Tells when a server that gives no answer is to be asked again. */
+/** Decides when to ask an unreachable server again. */
 export class Retries {
-  /** Since when the user may have waited for it. */
+  /** Since when the user may be waiting for the server. */
   #waitingSince = performance.now();
   #triedAt = 0;
 
-  /** Somebody waits from now on: the first pauses are short. */
+  /** Call when a user starts to wait. The first pauses are short again. */
   begin(): void {
     this.#waitingSince = performance.now();
   }
 
-  /** The server is asked now. */
+  /** Call when the server is asked. */
   note(): void {
     this.#triedAt = performance.now();
   }

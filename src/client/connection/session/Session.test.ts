@@ -11,7 +11,7 @@ async function signIn(client: Client, name: string, password = name) {
   await client.entered;
 }
 
-/** The sample user in two tabs, both signed in by themselves after a first sign-in. */
+/** The sample user in two tabs. Both have signed in automatically. */
 async function startTwoTabs() {
   const first = await startClient();
   const device = first.device.openTab();
@@ -22,7 +22,7 @@ async function startTwoTabs() {
   return { ...first, other: second.client, otherDevice: device };
 }
 
-/** From "demo" to "new". */
+/** Changes it from "demo" to "new". */
 async function changePassword({ home }: App): Promise<void> {
   const newPassword = "new";
   Object.assign(home.settings.password, {
@@ -41,7 +41,7 @@ const loseConnection = ({ entrance }: Client) => {
   entrance.viewport.show("login");
 };
 
-/** By single sign-on, at a server that does not say who has signed in. */
+/** Signs in by single sign-on, at a server that doesn't send the user's name. */
 async function comeFromService(
   { client, device, server }: Awaited<ReturnType<typeof startClient>>,
   name: string,
@@ -128,7 +128,7 @@ test("nobody gets figures that follow from another's choices, and each finds the
   const places = () => client.app?.locations.applied;
   expect([places(), client.app?.user.useGlobalFilters]).toEqual([[], true]);
   choose("S-05");
-  // In another tab of the same device, the first one is back meanwhile.
+  // Meanwhile, the first user signs in in another tab.
   const tab = await openClient({ device: device.openTab(), server });
   await signIn(tab.client, "demo");
   expect(tab.client.app?.locations.applied).toEqual([{ hostCode: "S-01" }]);
@@ -360,7 +360,7 @@ test("a lost session is never renewed as the person who signed in in another tab
   server.expireSessions();
   await client.entrance.guard.check();
   expect(client.entrance.session.isLoggedIn).toBe(false);
-  // To reconnect would bring the same question again.
+  // Reconnecting is not offered, because it would lead to the same message.
   await vi.waitFor(() => expect(buttonsOf(client)).toEqual(["login", "offline"]));
 });
 
@@ -379,7 +379,7 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   const second = await reload(otherDevice);
   expect(second.stands).toEqual([true, older, "demo"]);
 
-  // Nobody else's password lets the first one in again.
+  // The first tab must not sign in with the password of another user.
   await second.client.entrance.server.choose(DATA_SET.standard);
   await signIn(second.client, "ines");
   const left = await reload(device);
@@ -387,7 +387,7 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   const { userName, hasStoredPassword } = left.client.login;
   expect([userName, hasStoredPassword]).toEqual(["demo", false]);
   expect((await reload(otherDevice)).stands).toEqual([true, first, "ines"]);
-  // A new tab begins where somebody signed in last.
+  // A new tab opens the data set of the last sign-in.
   expect((await reload(device.openTab())).stands).toEqual([true, first, "ines"]);
 });
 
@@ -420,7 +420,7 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   const sent = () => passwordsSentTo(server);
   expect(sent()).toEqual(["demo"]);
 
-  // One tap lets its user in with the new one, and then nobody has to type anything.
+  // After one sign-in with the new password, all tabs use it.
   const start = starts.at(-1);
   expect(start?.client.login.isPasswordRefused).toBe(true);
   if (start) await signIn(start.client, "demo", "new");
@@ -444,7 +444,7 @@ test("a password that was changed in one tab serves the other, and a refused one
   other.entrance.messages.closeBox("reconnect");
   await vi.waitFor(() => expect(buttonsOf(other)).toEqual(["login", "offline"]));
   expect(sent()).toEqual(["new", "new"]);
-  // Nor does any other page or start send it.
+  // Other tabs don't send the refused password either.
   await app.entrance.guard.check();
   await vi.waitFor(() => expect(app.messages.box).toBeDefined());
   expect(sent()).toEqual(["new", "new"]);

@@ -17,33 +17,33 @@ import { Logouts } from "./Logouts.ts";
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
-/** Nobody waits longer for a device that is slow to keep a password. */
+/** Some devices are slow to store a password. The sign-in doesn't wait longer than this. */
 const KEEPING_PATIENCE_MS = 1000;
 
-/** Without a failure there is nothing to tell: the user gave up, or went elsewhere meanwhile. */
+/** No failure means that there is nothing to tell: the user has cancelled or left. */
 export type SignIn =
   | { readonly ok: true; readonly response: LoginResponse }
   | { readonly ok: false; readonly failure?: Failure };
 
-/** The server has refused nobody: the same sign-in may succeed in a minute. */
+/** The sign-in has failed for a temporary reason, and may succeed in a minute. */
 export function isForNow(signIn: SignIn | undefined): boolean {
   return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
 }
 
-/** A sign-in that has begun, though its turn may still be to come. */
+/** A sign-in that has started, although it may still be waiting for its turn. */
 export interface Attempt {
-  /** Aborts once its user has left the place for which it began. */
+  /** Aborts when the user leaves the data set for which the sign-in started. */
   readonly signal: AbortSignal;
-  /** Tells whether this person has logged out in another tab since. */
+  /** Whether this user has logged out in another tab since. */
   readonly hasLoggedOut: (name: string) => boolean;
 }
 
 interface SignInOptions {
-  /** The client signs in by itself, with what is stored already. */
+  /** The client signs in without the user, with stored credentials. */
   readonly isAutomatic?: boolean;
 }
 
-/** How the user waits for a sign-in. */
+/** How the user waits for a sign-in: with or without a mask. */
 export type Waiting = Pick<RequestOptions, "mask">;
 
 interface SessionParts {
@@ -56,30 +56,30 @@ interface SessionParts {
   readonly texts: Texts;
 }
 
-/** Who is signed in, and the ways in and out. */
+/** The signed-in user, and all ways to sign in and out. */
 export class Session {
   readonly events = new Events<{
-    /** Somebody signed in who was signed out before. */
+    /** A user has signed in who was signed out before. */
     login: [LoginResponse];
-    /** After a lost session or line all goes on, maybe with a new session. */
+    /** The client continues after a lost session or connection, possibly with a new session. */
     renewed: [LoginResponse, { isNew: boolean }];
     userlogout: [{ isFromUser: boolean }];
-    /** Who is signed in here has logged out in another tab, and is not to be found signed in. */
+    /** The user has logged out in another tab, so this one must close as well. */
     loggedoutelsewhere: [];
   }>();
   isLoggedIn = false;
-  /** Who was here has logged out in another tab: only a sign-in leads back to what is open. */
+  /** The user has logged out in another tab. What is open here is hidden until they sign in again. */
   isLocked = false;
-  /** What the server told at the last sign-in. */
+  /** The server's answer to the last sign-in. */
   response: LoginResponse | undefined;
-  /** Support asks for these also after a logout. */
+  /** Kept after a logout, because support asks for them. */
   versions: Pick<LoginResponse, "apiVersion" | "engineVersion"> = {};
-  /** Of who is signed in, or may come back after a lost connection. */
+  /** The visit of the signed-in user, or of one who may come back after a lost connection. */
   visit: Visit | undefined;
   readonly #parts: SessionParts;
   readonly #identityService: IdentityService;
   readonly #logouts: Logouts;
-  /** The sign-in under way. It is dropped when the user leaves the place for which it began. */
+  /** The running sign-in. Aborted when the user leaves the data set for which it started. */
   readonly #signingIn = new Latest();
 
   constructor(parts: SessionParts) {
@@ -97,7 +97,8 @@ export class Session {
       this.visit?.move(from, to);
       const { page } = parts.device;
       const { owner } = page.state ?? {};
-      // A page that is loaded anew is still that of its user.
+      // The browser's history holds the name of the visit as well. Without this, a reload would close the
+      // user's page.
       if (owner?.endsWith(` ${from}`)) {
         page.replace({ ...page.state, owner: owner.replace(from, to) }, page.hash);
       }
@@ -108,7 +109,7 @@ export class Session {
     return { signal: this.#signingIn.next(), hasLoggedOut: this.#logouts.watch() };
   }
 
-  /** With an attempt, the client signs in by itself, with what is stored already. */
+  /** With an `attempt`, the client signs in without the user, with stored credentials. */
   async signIn(
     credentials: Credentials,
     { attempt, ...waiting }: Waiting & { readonly attempt?: Attempt } = {},
@@ -117,7 +118,7 @@ export class Session {
     const { signal, hasLoggedOut } = attempt ?? this.beginAttempt();
     const signIn = await this.#authenticate(credentials, signal, waiting);
     if (!signIn.ok) return signIn;
-    // Meanwhile, in another tab.
+    // The user has logged out in another tab meanwhile.
     if (attempt && hasLoggedOut(this.nameOf(signIn.response, userName))) {
       this.leave();
       return { ok: false };
@@ -128,7 +129,7 @@ export class Session {
     return signIn;
   }
 
-  /** Lets the company's identity service sign the user in, in a window of its own. */
+  /** Signs in through the company's identity service, in a separate window. */
   async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignIn> {
     const signal = this.#signingIn.next();
     signal.addEventListener("abort", () => window.close(), { once: true });
@@ -137,19 +138,19 @@ export class Session {
     return this.#signInVouched(vouched, signal, options);
   }
 
-  /** Goes on with a sign-in for which the client's own page had left: it is back at this address. */
+  /** Continues a sign-in for which the client's own page had left. It has come back at this address. */
   async finishFederated(returned: string): Promise<SignIn> {
     return this.#signInVouched(this.#identityService.comeBack(returned), this.#signingIn.next());
   }
 
-  /** The user no longer wants to be signed in by what has begun. */
+  /** Cancels the running sign-in. */
   giveUp(): void {
     this.#signingIn.end();
   }
 
   /**
-   * Ends the session here; the server is told nothing. From the user it is for good. Otherwise the
-   * connection was lost, and he or she may come back to what is open.
+   * Ends the session in the client, without telling the server. If it is not the user who ends it, the
+   * connection was lost, and the user may come back to what is open.
    */
   logout({ isFromUser }: { isFromUser: boolean }): void {
     if (isFromUser) {
@@ -163,20 +164,20 @@ export class Session {
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
-  /** Keeps what is open for who has logged out elsewhere, and from everybody else. */
+  /** Hides what is open from everybody but the user who has logged out in another tab. */
   lock(): void {
     this.isLocked = true;
     this.#parts.connection.endRequests();
     this.logout({ isFromUser: false });
   }
 
-  /** Ends the visit without a word on the next one: the user only goes elsewhere. */
+  /** Ends the visit. Unlike `logout`, this still allows an automatic sign-in at the next start. */
   leave(): void {
     this.#end();
     this.events.fireEvent("userlogout", { isFromUser: true });
   }
 
-  /** The server answers again, and still knows the session. */
+  /** Call when the server answers again and still knows the session. */
   resume(): void {
     if (!this.response) return;
     if (!this.isLoggedIn) this.#parts.connection.resumeRequests();
@@ -185,14 +186,14 @@ export class Session {
   }
 
   /**
-   * Names a visit. Without `userInfo`, the answer does not tell who has signed in. Most servers let people in
-   * with any capitals, and may repeat those that were typed.
+   * The name of a visit. Without `userInfo`, the server doesn't say who has signed in, and the typed name is
+   * used. Case is ignored, because most servers ignore it, too.
    */
   nameOf({ userInfo }: LoginResponse, givenName: string): string {
     const { server, store } = this.#parts;
     const name = `${userInfo?.username ?? givenName} ${server.key}`;
     const { choices } = store.user;
-    // Earlier clients kept other choices for each way to type a name.
+    // Older versions stored separate choices for each spelling of a name.
     const known = name in choices ? [name] : Object.keys(choices);
     const isSame = (each: string) => each.toLowerCase() === name.toLowerCase();
     return [this.visit?.name ?? "", ...known].find(isSame) ?? name;
@@ -208,7 +209,7 @@ export class Session {
     connection.endRequests();
     this.visit?.end();
     this.visit = undefined;
-    // Whoever goes on without a sign-in has neither the rights nor the choices of the one before.
+    // Without a sign-in, the rights and choices of the previous user no longer apply.
     features.forget();
     store.changeOwner(undefined);
   }
@@ -216,7 +217,8 @@ export class Session {
   #forbidAutomaticSignIn(): void {
     const { credentials, server, store } = this.#parts;
     server.remember({ isLeft: true });
-    // Where that can't be kept, the next start would sign the user in again.
+    // If the device can't store that, delete the password. Otherwise, the next start would sign the user in
+    // again.
     void store
       .keep({ rememberMe: false })
       .then((isKept) => (isKept ? undefined : credentials.forget()));
@@ -259,7 +261,7 @@ export class Session {
     more: RequestFields = {},
   ): Promise<SignIn> {
     const { connection, server } = this.#parts;
-    // The server decodes these values once more than the form that carries them.
+    // The server decodes these values a second time.
     const answer = await connection.requestData(
       {
         resource: "authentication",
@@ -283,8 +285,8 @@ export class Session {
   }
 
   /**
-   * What the next automatic sign-in here is to use. It is kept before the user sees anything, as a
-   * reload may come right then.
+   * Stores the credentials for the next automatic sign-in. Nothing is shown before that is done, because the
+   * user may reload the page at once.
    */
   async #keep(given: KnownUser): Promise<void> {
     const { credentials, server, store } = this.#parts;
@@ -301,13 +303,13 @@ export class Session {
     this.visit ??= new Visit(name);
     store.changeOwner(name);
     connection.instanceId = response.instanceId;
-    // By the name that was typed, the stored password is found again.
+    // The stored password is found by the name that was typed.
     const isTyped = lastLoginType === "classic";
     store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
     server.remember({ lastLoginType, isLeft: false });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
-    // A number can't tell 8.2 from 8.20, so it is not to be compared.
+    // A version sent as a number can't be compared: 8.2 may be 8.20.
     features.setFeatureMap(flags, readText(response.apiVersion));
     void store.save();
     this.response = response;

@@ -7,14 +7,14 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 
 beforeEach(() => {
-  // With a new day, dashboards ask for their figures anew.
+  // Fixed, because dashboards reload their figures when the day changes.
   vi.useFakeTimers({ now: new Date(2026, 11, 7, 9) });
 });
 afterEach(() => {
   vi.useRealTimers();
 });
 
-/** When a server that says nothing is given up, and the user asked how to go on. */
+/** The time until an unreachable server is given up and the user is asked. */
 const UNTIL_ASKED_MS = 33_000;
 
 const SALES = `dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`;
@@ -24,7 +24,7 @@ async function start() {
   await vi.advanceTimersByTimeAsync(0);
   const { app, server, client } = started;
   const { entrance } = client;
-  // They notice at a time of their own when the server is gone.
+  // Alerts notice at their own pace that the server is unreachable.
   app.alerts.stop();
   server.forgetRequests();
   return {
@@ -40,7 +40,7 @@ async function start() {
   };
 }
 
-/** Somebody taps on a button of the open message. */
+/** Taps a button of the open message. */
 async function choose(messages: Messages, button: string): Promise<void> {
   messages.closeBox(button);
   await vi.advanceTimersByTimeAsync(0);
@@ -96,7 +96,7 @@ test("a dashboard that was lost while its user looked at another app comes with 
   app.routes.go(SALES);
   const change = entrance.connection.requestData({ resource: "user", action: "changePassword" });
   await vi.advanceTimersByTimeAsync(60_000);
-  // What changes something may have arrived, and is not sent twice.
+  // A request that changes something may have arrived, so it is not sent twice.
   expect(await change).toMatchObject({ reason: "network" });
   server.goLight();
   device.life.fireEvent("resume");
@@ -162,7 +162,7 @@ test("a dashboard that is opened in an expired session comes in the next one, fo
   const { app, count, server } = await start();
   const answer = server.answer.bind(server);
   vi.spyOn(server, "answer").mockImplementation(async (request) => {
-    // Browsers don't send what is given up by then.
+    // Browsers don't send a request that is already aborted.
     request.signal.throwIfAborted();
     return answer(request);
   });
@@ -171,7 +171,7 @@ test("a dashboard that is opened in an expired session comes in the next one, fo
   app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(3000);
   expect(app.pages.shown).toBe("dashboardView");
-  // With the one that was refused.
+  // The refused request, and the one in the next session.
   expect(count("dashboard/open")).toBe(2);
 });
 
@@ -202,7 +202,7 @@ test("what is said late of a lost session does not end the new one", async () =>
   expect(entrance.session.isLoggedIn).toBe(true);
 });
 
-/** The administrator puts another data set before the one in use, or in its place. */
+/** The administrator adds another data set before the current one, or replaces it. */
 function changeList(server: SampleServer, ...names: readonly string[]): void {
   for (const [index, name] of names.entries()) server.changeDataSet(index, { id: name, name });
   server.expireSessions();
@@ -485,7 +485,7 @@ test("after a long tunnel, all goes on as soon as the device has a line", async 
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
 
-/** Asks for something that takes the server minutes, in which it answers nothing else. */
+/** Sends a request that keeps the server busy for minutes, so that it answers nothing else. */
 async function keepBusy({ entrance, server }: Awaited<ReturnType<typeof start>>, ask: () => void) {
   server.delay("*", 90_000);
   ask();
@@ -552,7 +552,7 @@ test("figures come, though their session has ended while the server was at work 
   const answer = server.answer.bind(server);
   let workMs = 90_000;
   let before: Promise<unknown> = Promise.resolve();
-  // Many servers answer what a session asks one after the other.
+  // Many servers process the requests of a session one after the other.
   vi.spyOn(server, "answer").mockImplementation(async (request) => {
     const isLong = (await request.clone().text()).includes("action=update");
     const ms = isLong ? workMs : 5;
@@ -686,7 +686,7 @@ test("a line that is back is noticed, and brings what did not come without it", 
   const { app, count, entrance, server } = await start();
   const { own } = app.catalogue;
   const { messages, session, texts } = entrance;
-  // Too short for a question …
+  // Too short for a message to appear …
   server.goDark();
   await own.load();
   expect(own.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
@@ -695,7 +695,7 @@ test("a line that is back is noticed, and brings what did not come without it", 
   await vi.advanceTimersByTimeAsync(5000);
   expect([own.status, messages.box]).toEqual(["ready", undefined]);
 
-  // … and one that goes by itself.
+  // … and long enough for one, which closes by itself.
   server.goDark();
   await own.load();
   await vi.advanceTimersByTimeAsync(5000);
@@ -744,7 +744,7 @@ test("who wants to reconnect over a line that has stalled can give up", async ()
   mask.cancel?.();
   await vi.advanceTimersByTimeAsync(0);
   expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.LOST_CONNECTION]);
-  // The window in which the identity service was to be asked is of no use any more.
+  // The window for the identity service is no longer needed.
   expect(close).toHaveBeenCalledOnce();
   server.delay("*", 0);
   await vi.advanceTimersByTimeAsync(15_000);
@@ -815,7 +815,7 @@ test("a single sign-on is renewed over a slow line, and after a look back at the
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
   expect(openWindow).toHaveBeenCalledTimes(2);
 
-  // A server that answers at once has the window opened, and no second one follows.
+  // If the server answers at once, a window opens, but no second one.
   server.delay("keepAlive", 0);
   await vi.advanceTimersByTimeAsync(6000);
   server.expireSessions();
@@ -838,7 +838,7 @@ test.each([
   expect(entrance.messages.box).toBeUndefined();
 });
 
-/** Opens a dashboard, and begins something there. */
+/** Opens a dashboard and starts to write a comment. */
 async function beginComment(app: App): Promise<Dashboard | undefined> {
   app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);

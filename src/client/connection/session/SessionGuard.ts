@@ -14,7 +14,10 @@ import { KEEP_ALIVE_INTERVAL_MS, KeepAlive, type Pulse } from "./KeepAlive.ts";
 import { RETRY_INTERVAL_MS, Retries } from "./Retries.ts";
 import { isForNow, type Session, type SignIn } from "./Session.ts";
 
-/** Nobody who comes back to the client waits longer until his or her session was looked after. */
+/**
+ * When the client comes back from the background, requests wait at most this long for the check of the
+ * session.
+ */
 const WAKING_PATIENCE_MS = 4000;
 
 interface GuardParts {
@@ -31,52 +34,54 @@ interface GuardParts {
   readonly viewport: Viewport;
 }
 
-/** Between two questions for the session that no user waits for. */
+/** The pause between two attempts if no user is waiting. */
 const PAUSE_MS = 1000;
 
-/** An answer that has begun to come may still hang on a line that was lost. */
+/** A response that has started to arrive may be stuck on a lost connection. */
 const ARRIVAL_PATIENCE_MS = 10_000;
 
 /**
- * Several machines may share an address, and each know its own sessions alone. While one of them is taken out,
- * requests reach now this one, now another. After so many sessions that were each lost within this time, the next
- * one is no use.
+ * Behind a load balancer, each machine may know only its own sessions, and requests may reach now one, now
+ * another. After this many sessions in a row that were lost within this time, the client no longer signs in
+ * by itself.
  */
 const SHORT_SESSION_MS = 5000;
 const MOST_SHORT_SESSIONS = 5;
 
-/** How the line to the server stands, and the session at its end. */
+/** The state of the connection and of the session. */
 type Line =
-  /** Nothing is known to be wrong. */
   | "well"
-  /** The server gave no answer when it was asked last. */
+  /** The server did not answer when it was last asked. */
   | "silent"
-  /** It was signed in anew. Until the server has known that session, another sign-in is no use. */
+  /**
+   * The client has tried to sign in again. Another attempt is useless until the server has confirmed the
+   * session.
+   */
   | "tried"
   | Renewal;
 
-/** The session is lost, and a sign-in under way. */
+/** The session is lost, and the client is signing in again. */
 interface Renewal {
   done: Promise<void>;
-  /** Somebody lost work with the session and is to be told that it is back. */
+  /** The user has lost work with the session, and is told when it is back. */
   owesNotice: boolean;
 }
 
-/** Watches over the session: keeps it alive, renews it, and asks the user when both fail. */
+/** Keeps the session alive, renews it when it is lost, and asks the user how to go on if that fails. */
 export class SessionGuard {
   readonly #parts: GuardParts;
   readonly #keepAlive: KeepAlive;
   #line: Line = "well";
   #renewedAt = Number.NEGATIVE_INFINITY;
-  /** How many in a row were lost at once. */
+  /** How many sessions in a row were lost within `SHORT_SESSION_MS`. */
   #shortSessions = 0;
   readonly #retries = new Retries();
-  /** Whoever comes back to the client has the session looked after. */
+  /** The check of the session when the client comes back from the background. */
   #waking: Promise<void> | undefined;
   readonly events = new Events<{
-    /** Fires now and then, for whoever waits until a server that has failed is back. */
+    /** Fires regularly, for features that wait for an unreachable server. */
     retry: [];
-    /** The server has just known the session. While the client is before its user, it is often asked. */
+    /** The server has just confirmed the session. Fires often while the client is in the foreground. */
     alive: [];
   }>();
 
@@ -88,7 +93,7 @@ export class SessionGuard {
     connection.onSilence = () => void this.#onSilence();
     connection.sessionCheck = async () => {
       await this.#waking;
-      // Who looks at what is on the device doesn't wait for the server.
+      // Offline mode doesn't wait for the server.
       if (typeof this.#line === "object" && !viewport.isOfflineMode) await this.#line.done;
     };
     session.events.on("login", () => {
@@ -105,20 +110,22 @@ export class SessionGuard {
     device.life.on("resume", () => {
       this.#waking = within(WAKING_PATIENCE_MS, this.#onResume());
     });
-    // It was the device that had no line, and not the server that needs room.
+    // The device was offline, not the server, so there is no need to spare the server.
     device.life.on("online", () => {
       this.#retries.begin();
       this.#retry();
     });
   }
 
-  /** The user is being asked how to go on. If the connection comes back first, all goes on by itself. */
+  /**
+   * The user is being asked how to go on. If the connection comes back first, the message closes by itself.
+   */
   get isAsking(): boolean {
     const { messages, texts } = this.#parts;
     return messages.box?.title === texts.LOST_CONNECTION;
   }
 
-  /** Checks the session now and then until the signal ends it. */
+  /** Checks the session regularly until the signal aborts. */
   start(signal?: AbortSignal): void {
     this.events.on("retry", this.#tryAgain, signal);
     const timers = [
@@ -128,42 +135,43 @@ export class SessionGuard {
     signal?.addEventListener("abort", () => timers.forEach(clearInterval), { once: true });
   }
 
-  /** Looks after the session, or after the one that was lost and that the user may come back to. */
+  /** Checks the current session, or the lost one that the user may come back to. */
   async check(pauseMs = 0): Promise<void> {
     const { mask, session, sleep, viewport } = this.#parts;
     const isAwaited = session.visit !== undefined && viewport.active === "home";
     if (sleep.isSuspended || !(session.isLoggedIn || isAwaited)) return;
     if (typeof this.#line === "object") return this.#line.done;
     this.#retries.note();
-    // What somebody waits for may still come, though something else has had no answer.
+    // The user is waiting for an answer that may still arrive, although another request has failed. So try
+    // several times.
     const pulse = mask.isBlocking
       ? await this.#feelPulse(undefined, PAUSE_MS)
       : await this.#feelPulse(this.#line === "silent" ? 1 : undefined, pauseMs);
-    // Who works offline is neither asked nor signed in by this.
+    // After a lost session, a user in offline mode is neither asked nor signed in.
     const isAway = viewport.isOfflineMode && !session.isLoggedIn;
     if (pulse === "alive" || !isAway) await this.#follow(pulse);
   }
 
-  /** Goes on with the old session if the server still knows it, else signs in again. */
+  /** Continues with the old session if the server still knows it. Otherwise, signs in again. */
   async reconnect(): Promise<void> {
     const { automaticSignIn, mask, session, texts } = this.#parts;
     this.#forgetTry();
-    // On a line that has stalled, it takes long to learn that.
+    // On a stalled connection, this takes long.
     await automaticSignIn.withinTap(() => mask.during(this.#reconnect, texts.LOADING));
-    // Who works offline is asked too, having wanted to come back.
+    // Ask in offline mode, too, because the user wanted to reconnect.
     if (!session.isLoggedIn) void this.askHowToGoOn();
   }
 
   readonly #reconnect = async (givenUp: AbortSignal): Promise<void> => {
     const { biometrics, server, viewport } = this.#parts;
     const before = this.#line;
-    // Who started without a line is yet to hear what the data set asks for.
+    // If the client started without a connection, it doesn't know yet how to sign in to the data set.
     if (server.hasFailed) await server.tryAgain();
     if (givenUp.aborted) return;
     if (!(await biometrics.pass())) return viewport.show("login");
     const pulse = await this.#feelPulse();
     if (givenUp.aborted && pulse !== "alive") return;
-    // A sign-in from before may hang on the line that was lost.
+    // An earlier sign-in may be stuck on the lost connection.
     if (pulse && typeof before === "object" && this.#line === before) this.#line = "well";
     await this.#follow(pulse);
   };
@@ -175,19 +183,22 @@ export class SessionGuard {
     await this.check();
   }
 
-  /** Things may stand otherwise by now. */
+  /** Call when another sign-in may succeed by now. */
   #forgetTry(): void {
     this.#shortSessions = 0;
     if (this.#line === "tried") this.#line = "well";
   }
 
-  /** A single question may have taken too long. Only when nothing else is answered, the line is gone. */
+  /**
+   * A single request may just have taken too long. The connection is lost only if the server doesn't answer
+   * the check either.
+   */
   async #onSilence(): Promise<void> {
     if (!this.#parts.session.isLoggedIn) return;
     if ((await this.#feelPulse()) === "silent") this.#note("silent");
   }
 
-  /** A sign-in that is under way will tell more. */
+  /** A running sign-in sets the state itself. */
   #note(line: "well" | "silent"): void {
     if (typeof this.#line === "object") return;
     if (this.#line !== "silent") this.#retries.begin();
@@ -204,30 +215,30 @@ export class SessionGuard {
     if (this.#line === "silent" && !this.#parts.viewport.isOfflineMode) void this.check();
   };
 
-  /** Asks the server for the session. Gives nothing if meanwhile that is nobody's any more. */
+  /** Asks the server about the session. Returns undefined if the client has left that session meanwhile. */
   async #feelPulse(attempts?: number, pauseMs?: number): Promise<Pulse | undefined> {
     const { connection, session, sleep, viewport } = this.#parts;
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const pulse = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
-    // What has kept the server from saying so may just be coming in, and takes longer.
+    // The long response that kept the server from answering may be arriving now. Wait until it is complete.
     if (pulse !== "silent" && !session.isLoggedIn)
       await within(ARRIVAL_PATIENCE_MS, connection.http.arrived());
     if (instanceId !== connection.instanceId || sleep.isSuspended) return undefined;
-    // The connection was given up meanwhile, or the user has turned to the sign-in page: what the
-    // server said before brings nobody back.
+    // If the connection was given up meanwhile, or the user went to the sign-in page, an earlier answer no
+    // longer counts.
     const isLeft = (wasLoggedIn && !session.isLoggedIn) || viewport.active === "login";
     return isLeft ? undefined : pulse;
   }
 
-  /** Goes on with a session that lives, and renews one that the server no longer knows. */
+  /** Continues with a session that the server knows, and renews one that it doesn't. */
   async #follow(pulse: Pulse | undefined): Promise<void> {
     if (pulse === undefined) return;
-    // A sign-in that is under way will tell more.
+    // A running sign-in decides how to go on.
     if (typeof this.#line === "object") return this.#line.done;
     const { connection, session } = this.#parts;
     if (pulse === "unknown") {
-      // What was asked before the line was lost is asked again in the next session.
+      // Requests from before the connection was lost are sent again in the next session.
       if (!session.isLoggedIn) connection.endRequests();
       return this.#renew();
     }
@@ -247,11 +258,11 @@ export class SessionGuard {
     const { connection, session, viewport } = this.#parts;
     const isOver = () => instanceId === "" || instanceId !== connection.instanceId;
     const isKnownLost = isOver() || typeof this.#line === "object";
-    // Another sign-in would bring no right that the user lacks.
+    // The session is valid, so the user lacks a permission. Another sign-in wouldn't change that.
     if (!isKnownLost && (await this.#keepAlive.isAlive())) return false;
     if (viewport.active !== "home") return true;
     if (!isOver()) void this.#renew({ owesNotice });
-    // In the session that has taken its place, nobody has asked for this yet.
+    // The session has been renewed already, but this request was not sent in it. Tell the user to try again.
     else if (owesNotice && session.isLoggedIn) this.#tellOfRenewal();
     return true;
   }
@@ -279,11 +290,11 @@ export class SessionGuard {
   async #signInAnew(renewal: Renewal, isUseful: boolean): Promise<void> {
     const { messages, server, session, viewport } = this.#parts;
     const { visit } = session;
-    // Whoever taps on Reconnect has another one begin.
+    // When the user taps "Reconnect", another renewal starts.
     const isReplaced = () => this.#line !== renewal;
     if (isUseful) await server.renewDataSets();
     if (isReplaced()) return;
-    // Another data set has taken the place of this one, and all that was open is closed.
+    // Another data set has taken the place of this one, so everything that was open is closed.
     if (visit ? visit.ended.aborted : server.entry.isLeft) {
       this.#line = "well";
       return viewport.isOfflineMode ? viewport.goOffline() : session.leave();
@@ -291,20 +302,20 @@ export class SessionGuard {
     const { box } = messages;
     const signIn: SignIn = isUseful ? await this.#signIn(renewal) : { ok: false };
     if (isReplaced()) return;
-    // A page that comes only now may ask something first. The notice must not take its place.
+    // A page that has just loaded may be asking the user something, which the notice must not replace.
     const isAsked = messages.box !== undefined && messages.box !== box;
-    // That says nothing of the session.
+    // A temporary failure says nothing about the session.
     this.#line = isForNow(signIn) ? "well" : "tried";
     if (!signIn.ok) return this.#onLost();
     this.#renewedAt = performance.now();
     if (renewal.owesNotice && !isAsked) this.#tellOfRenewal();
-    // Only a new session is looked after at once: a server that starts anew has enough to do.
+    // Check only a new session at once: a restarting server has enough to do.
     void this.check();
   }
 
   /**
-   * Who has lost nothing doesn't wait for it, and a mask would take the letters of who types. What is asked
-   * meanwhile waits under its own.
+   * A mask would interrupt the user's typing, so there is one only if the user has lost something. Requests
+   * that are sent meanwhile show their own.
    */
   #signIn({ owesNotice }: Renewal): Promise<SignIn> {
     const { automaticSignIn, viewport } = this.#parts;
@@ -312,19 +323,19 @@ export class SessionGuard {
     return automaticSignIn.begin(isAwaited ? {} : { mask: false });
   }
 
-  /** Who works offline is asked only once he or she wants something of the server. */
+  /** In offline mode, the user is asked only when they need the server. */
   #onLost(): void {
     const { session, viewport } = this.#parts;
     if (!viewport.isOfflineMode) void this.askHowToGoOn();
-    // Until then, nothing is offered for which the server wants a sign-in.
+    // Until then, the client must not offer what requires a sign-in.
     else if (this.#line === "tried" && session.isLoggedIn) session.logout({ isFromUser: false });
   }
 
-  /** Nobody waits for the answer: what lost the connection is over, and a new try is its own. */
+  /** Callers don't wait for the user's answer, because their own work has failed already. */
   async askHowToGoOn(): Promise<void> {
     const { automaticSignIn, connection, messages, session, texts, viewport } = this.#parts;
     if (viewport.active === "login" || this.isAsking) return;
-    // Who was signed out before may still be on the way back.
+    // A user who is signed out already may be signing in again, which another logout would abort.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
     const canReconnect = await automaticSignIn.isPossible();
     if (session.isLoggedIn || this.isAsking) return;
@@ -333,7 +344,7 @@ export class SessionGuard {
       { id: "login", text: texts.LOGIN },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
-    // Without a line, only the last one works.
+    // Without a connection, only the last choice works.
     const leading = choices.at(this.#line === "silent" ? -1 : 0);
     const buttons = choices.map((choice) =>
       choice === leading ? { ...choice, className: "applyBtn" } : choice,
@@ -344,7 +355,7 @@ export class SessionGuard {
       buttons,
       { isFirm: true },
     );
-    // Who goes elsewhere waits for nothing any more.
+    // If the user doesn't reconnect, requests stop waiting for the server.
     if (answer !== "reconnect" && !session.isLoggedIn) connection.endRequests();
     if (answer === "reconnect") await this.reconnect();
     if (answer === "login") viewport.show("login");

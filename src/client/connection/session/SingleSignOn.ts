@@ -2,7 +2,7 @@ import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
 import { originOf } from "../addresses.ts";
 
-/** Where an identity service signs the user in, and what its address must carry. */
+/** The address of the identity service, and what its query must contain. */
 export interface SingleSignOnParams {
   readonly orvaneAuthenticationServiceUrl: string;
   readonly dataSetKeyName: string;
@@ -18,7 +18,7 @@ export interface SingleSignOnParams {
   readonly id: string;
 }
 
-/** What the service needs no word of may be missing. */
+/** Parameters that the service doesn't need may be missing. */
 const readPart: Reader<string> = (given) => readWord(given) ?? "";
 const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
   singleSignOnParams: readObject<SingleSignOnParams>({
@@ -41,7 +41,7 @@ export function readSingleSignOnParams(data: unknown): SingleSignOnParams | unde
   return readAnswer(data)?.singleSignOnParams;
 }
 
-/** What the identity service gives back for the sign-in at the dashboard server. */
+/** What the identity service returns for the sign-in at the dashboard server. */
 export interface Federation {
   readonly userName: string;
   readonly oneTimePassword: string;
@@ -49,7 +49,7 @@ export interface Federation {
   readonly issuerBaseUrl: string;
 }
 
-/** Throws for what is no address of a web page: any other could run as a part of the client. */
+/** Throws unless the address is http or https, because any other could run a script in the client. */
 export function signInAddress(params: SingleSignOnParams): string {
   const address = new URL(decodedAddress(params.orvaneAuthenticationServiceUrl));
   if (!/^https?:$/.test(address.protocol)) throw new Error("The identity service has no web page");
@@ -65,14 +65,14 @@ export function signInAddress(params: SingleSignOnParams): string {
   return address.href;
 }
 
-/** Who turns back from the service comes without an identity. */
+/** False if the user has cancelled at the identity service. */
 export function hasSignedIn(returned: string): boolean {
   return new URL(returned).searchParams.has("federatedId");
 }
 
 /**
- * Undefined unless the address is the agreed one and names the service that was asked, or one that
- * is trusted as well.
+ * Returns undefined unless the address is the agreed one and names the service that was asked, or another
+ * trusted one.
  */
 export function readReturnAddress(
   returned: string,
@@ -98,7 +98,7 @@ export function readReturnAddress(
   };
 }
 
-/** The service's address comes encoded or as it is (strict: `writePlainly`). */
+/** Servers send the address encoded or plain (strict: `writePlainly`). */
 function decodedAddress(address: string): string {
   return /^https?:\/\//i.test(address) ? address : (decodeUri(address) ?? address);
 }

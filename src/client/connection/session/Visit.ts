@@ -1,9 +1,9 @@
 /**
- * One person's time at one data set of one server, from the sign-in until he or she leaves. It goes
- * on through lost connections. Whatever the client makes for this person ends with it.
+ * A user's time at one data set, from the sign-in until they leave. Lost connections don't end it. Everything
+ * that the client creates for this user ends with it.
  */
 export class Visit {
-  /** Names the person and the place, and is the same when he or she comes again. */
+  /** Identifies the user and the data set. The same at the next visit. */
   name: string;
   #formerNames: readonly string[] = [];
   readonly #ending = new AbortController();
@@ -12,7 +12,7 @@ export class Visit {
     this.name = name;
   }
 
-  /** The server has the data set at another place by now. What was named after the old one stays its own. */
+  /** Call when the data set has another key. Data stored under the old name still belongs to this visit. */
   move(from: string, to: string): void {
     this.#formerNames = [...this.#formerNames, this.name];
     this.name = this.name.replace(from, to);

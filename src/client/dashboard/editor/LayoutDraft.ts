@@ -8,17 +8,17 @@ import {
 import { makeSlots, type Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** A fixed layout while its editor changes it. The dashboard itself is not touched by that. */
+/** A fixed layout that the user is editing. The dashboard itself doesn't change. */
 export class LayoutDraft {
   readonly #widgets: readonly Widget[];
   readonly #begun: string;
-  /** With all that others keep in it, and this client knows nothing of. */
+  /** The layout as the server has sent it. It may contain fields that only other clients use. */
   stored: StoredLayout;
   title: string;
   plan: LayoutPlan;
   slots: readonly Slot[];
 
-  /** `begun` is the layout that it changes, if somebody has worked on it already. */
+  /** If `stored` already contains changes of the user, `begun` is the layout before them. */
   constructor(stored: StoredLayout, widgets: readonly Widget[], begun = stored) {
     this.#widgets = widgets;
     this.stored = stored;
@@ -29,7 +29,7 @@ export class LayoutDraft {
     observeFields(this);
   }
 
-  /** The layout as it would be stored now. */
+  /** The edited layout, in the format for the server. */
   get layout(): StoredLayout {
     const { plan, slots, stored, title } = this;
     const known = new Set(this.#widgets.map(({ id }) => id));
@@ -37,14 +37,15 @@ export class LayoutDraft {
       plan,
       slots.map(({ widgets }, index) => [
         ...widgets.map(({ id }) => id),
-        // Somebody has added them since the dashboard was opened, and nobody here can take them out.
+        // These widgets were added after the dashboard was opened. The user can't see them here, so they stay
+        // in the layout.
         ...(plan.slots[index] ?? []).filter((id) => !known.has(id)),
       ]),
     );
     return {
       ...stored,
       layoutType: plan.id,
-      // What else stands there survives only in a layout of one slot: so all clients do it.
+      // All clients keep unknown fields of the structure only if the layout has a single slot.
       layoutStructure: plan.id === "l1" ? { ...stored.layoutStructure, ...structure } : structure,
       header: title.trim(),
     };
@@ -58,25 +59,24 @@ export class LayoutDraft {
     return this.text !== this.#begun;
   }
 
-  /** Another layout starts with empty slots; the same one keeps them. */
+  /** Another layout starts with empty slots. */
   chooseType(layoutType: string): void {
     if (layoutType === this.plan.id) return;
     this.plan = readLayout({ layoutType });
     this.slots = makeSlots(this.plan, []);
   }
 
-  /** What may stand in a slot: its own widgets, and those that no slot holds. */
+  /** Returns the widgets that can be placed in the slot: its own, and those that are in no slot. */
   widgetsFor(slot: Slot): readonly Widget[] {
     const placed = this.slots.flatMap(({ widgets }) => widgets);
     return this.#widgets.filter(
       (widget) =>
         slot.widgets.includes(widget) ||
-        // Slots show what stands in the tabs of a widget, but no tabs.
+        // Slots can show the widgets in the tabs of a tab widget, but not the tab widget itself.
         (!placed.includes(widget) && widget.kind !== "tabwidget"),
     );
   }
 
-  /** Takes the widget that the slot shows out of it. */
   removeActive(slot: Slot): void {
     slot.widgets = slot.widgets.filter((widget) => widget !== slot.active);
     slot.position = Math.max(0, Math.min(slot.position, slot.widgets.length - 1));

@@ -21,14 +21,17 @@ import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 
 interface Character {
-  /** It sends widgets one by one, or all at once. */
+  /** Whether the server sends widgets one by one, not all at once. */
   readonly isLazy?: boolean;
   readonly dataSet?: number;
-  /** Without them, filters come as widgets. */
+  /** Without collections, the server sends filters as widgets. */
   readonly hasCollections?: boolean;
 }
 
-/** The sample of the layout "l2x1", open on a server of this character. */
+/**
+ * Starts a client at a server of this kind, and opens one of the sample dashboards. The default one has the
+ * layout "l2x1".
+ */
 async function start(character: Character = {}, name = "Layout l2x1") {
   const { isLazy = true, dataSet = 0, hasCollections = true } = character;
   const server = new SampleServer();
@@ -51,7 +54,7 @@ async function start(character: Character = {}, name = "Layout l2x1") {
     editor: () => current().editor,
     shown: () => slotsOf(current()).slots.map(({ widgets }) => widgets.map(({ id }) => id)),
     drafted: () => current().editor.draft.slots.map(({ widgets }) => widgets.map(({ id }) => id)),
-    /** Ticks exactly these widgets for the slot. */
+    /** Selects exactly these widgets for a slot. The first slot has the number 1. */
     fill: async (number: number, ids: readonly number[]) => {
       const { draft, selectWidgets } = current().editor;
       const slot = draft.slots[number - 1];
@@ -63,7 +66,7 @@ async function start(character: Character = {}, name = "Layout l2x1") {
       }
       await selector?.panel.apply();
     },
-    /** Chooses on the page for layouts and colours, and confirms it. */
+    /** Selects a layout or a colour on the wizard's page, and confirms it. */
     choose: (choice: { layoutType?: string; background?: string }) => {
       const { editor } = current();
       editor.openWizard();
@@ -249,7 +252,8 @@ test.each([
   await editor().save();
   expect(app.messages.box?.message).toBe(app.texts[text]);
   expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
-  // Nothing but that was sent: by now, somebody else may have saved another one.
+  // Only these two requests were sent. The client must not repeat or undo a failed save by itself, because
+  // another user may have saved a layout in the meantime.
   await editor().save();
   expect(saved()).toHaveLength(2);
 });

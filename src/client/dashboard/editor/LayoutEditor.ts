@@ -23,9 +23,9 @@ interface Covered {
 }
 
 /**
- * Changes the fixed layout of an open dashboard, from Edit to Save or Cancel. Where widgets are
- * loaded as they are seen, the server makes the preview: a page of its own, whose address holds the
- * draft. Its way back leads to the dashboard as it was.
+ * Edits the fixed layout of the open dashboard. If the server loads widgets only when they become visible
+ * (`lazyLoadWidgets`), it also creates the preview. This is then a page of its own, whose address contains
+ * the draft. Going back from there shows the dashboard as it was.
  */
 export class LayoutEditor {
   readonly #app: App;
@@ -33,18 +33,21 @@ export class LayoutEditor {
   readonly #isPreviewPage: boolean;
   #isLeft = false;
   #isSaving = false;
-  /** What the page shows: the dashboard, the slots of the draft, or how the draft would look. */
+  /**
+   * What the page shows: the dashboard ("view"), the slots of the draft ("layout"), or the dashboard with the
+   * edited layout ("preview").
+   */
   state: "view" | "layout" | "preview" = "view";
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
-  /** The dashboard as it was before a preview took its place on this page. */
+  /** The dashboard as it was before a preview replaced it on the same page. */
   covered: Covered | undefined = undefined;
 
-  /** `drafted` is a layout that was left unfinished. */
+  /** `drafted` is an unfinished layout from the browser's history, as JSON. */
   constructor(app: App, dashboard: Dashboard, drafted?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
-    // Somebody else may have sent the address.
+    // The user may have received the address from someone who has more rights.
     const mayEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = dashboard.names.preview === "true" && mayEdit;
     const left = mayEdit ? parseJson(drafted ?? "") : undefined;
@@ -54,54 +57,60 @@ export class LayoutEditor {
     observeFields(this);
   }
 
-  /** The open dialog for the widgets of a slot. */
+  /** The dialog for the widgets of a slot, if it is open. */
   get selector(): WidgetSelector | undefined {
     const { card } = this.#dashboard.interaction;
     return card instanceof WidgetSelector && card.panel.isOpen ? card : undefined;
   }
 
-  /** What requests tell of the draft, so that the server answers for it. */
+  /** Added to all requests while the user edits the layout, so that the server answers for the draft. */
   get fields(): RequestFields {
     return this.state === "view" ? {} : { layout: this.draft.text };
   }
 
-  /** Something would be lost with the draft. */
+  /** Whether the user would lose changes by leaving. */
   get isUnfinished(): boolean {
     if (this.state === "view" || this.#isLeft) return false;
     return this.#isPreviewPage || this.draft.isChanged || this.wizard?.isChanged === true;
   }
 
-  /** What the history remembers, so that whoever comes back can go on. */
+  /**
+   * The draft for the browser's history, so that the user can continue later. Undefined if there are no
+   * changes.
+   */
   get unfinished(): string | undefined {
     return this.isUnfinished ? this.draft.text : undefined;
   }
 
-  /** How the widgets look apart from previews: so they are remembered, and come back. */
+  /**
+   * How the widgets look outside of previews. The browser's history stores this, and it is restored after a
+   * preview.
+   */
   get widgetStates(): readonly WidgetState[] {
     return this.covered?.states ?? this.#dashboard.widgetStates;
   }
 
-  /** What back does before it leaves the dashboard. */
+  /** What the back button does instead of leaving the dashboard. */
   get wayBack(): (() => void) | undefined {
     if (this.state === "view" || this.#isLeft) return undefined;
-    // Nobody can tell yet whether the server has kept the draft: the user learns that first.
+    // The layout is being saved. The user must not leave before the result is known.
     if (this.#isSaving) return () => undefined;
     if (this.wizard) return this.leaveWizard;
     return this.state === "preview" ? this.resume : this.cancel;
   }
 
-  /** Begins with the layout as the server has it by now: somebody may have saved another one. */
+  /** Starts with the layout that the server has now, because another user may have changed it. */
   async edit(): Promise<void> {
     const { closed, description } = this.#dashboard;
     const answer = await this.#app.dashboards.askAnew(description.id ?? "", closed);
     if (closed.aborted || (!answer.ok && isGivenUp(answer))) return;
-    // Without an answer, the one on show has to do.
+    // If no answer came, the user edits the layout that is shown.
     const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#makeDraft(undefined, stored);
     this.state = "layout";
   }
 
-  /** From the preview back to the slots. */
+  /** Returns from the preview to the slots. */
   resume(): void {
     this.state = "layout";
   }
@@ -111,7 +120,7 @@ export class LayoutEditor {
     interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot), remember));
   }
 
-  /** Takes out the widget that the slot shows. */
+  /** Removes the visible widget from the slot. */
   removeWidget(slot: Slot): void {
     this.draft.removeActive(slot);
     this.#dashboard.remember();
@@ -132,12 +141,15 @@ export class LayoutEditor {
     this.#dashboard.remember();
   }
 
-  /** Gives up the choice of a layout, and nothing else. */
+  /** Discards what the user has selected in the wizard. The rest of the draft stays. */
   closeWizard(): void {
     this.wizard = undefined;
   }
 
-  /** For the way out that does not say what becomes of the choice. */
+  /**
+   * Called by the back button. It doesn't say what to do with the selection in the wizard, so the user is
+   * asked before that is lost.
+   */
   async leaveWizard(): Promise<void> {
     const { messages } = this.#app;
     if (!this.wizard?.isChanged || (await messages.askToDiscard())) this.closeWizard();
@@ -150,7 +162,7 @@ export class LayoutEditor {
       const states = this.widgetStates;
       this.state = "preview";
       this.covered ??= { description, states };
-      // What one wants to see is the whole page.
+      // No widget fills the page, because the user wants to see the whole layout.
       layOut(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
@@ -161,7 +173,7 @@ export class LayoutEditor {
     const reference = encodeURIComponent(JSON.stringify(wanted));
     const { dashboards, routes } = this.#app;
     const name = this.#isPreviewPage ? routes.rename : routes.push;
-    // As long as the preview has not come, the draft is here alone.
+    // Until the preview has loaded, only this page has the draft.
     const arrive = () => {
       this.#release();
       name(`dashboards/${reference}`);
@@ -186,29 +198,29 @@ export class LayoutEditor {
     }
     if (description.id) dashboards.markChanged(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
-    // Who did not wait for the answer may have gone on with the draft.
+    // If the user didn't wait for the answer, they may have edited the draft since.
     if (this.draft.text !== text) return tell();
     if (!this.#isLazy && !this.#isPreviewPage && !isCopy) {
       this.#end({ ...description, layout });
       return tell();
     }
-    // Over the dashboard as the server now has it.
+    // Show the message when the dashboard has been opened again with its new layout.
     pages.events.once("shown", tell);
     this.#release();
-    // Who did not wait may be on the way to another page.
+    // If the user didn't wait for the answer, they may already be opening another page.
     if (!this.#dashboard.entry.isHere) return;
     if (this.#isPreviewPage) this.#leave();
     else routes.run();
   }
 
-  /** Back to the dashboard as it was. */
+  /** Returns to the dashboard without the changes. If there are any, the user is asked first. */
   async cancel(): Promise<void> {
     if (this.isUnfinished && !(await this.#app.messages.askToDiscard())) return;
     if (this.#isPreviewPage) this.#leave();
     else this.#end();
   }
 
-  /** The user is on the way to another page, and gives the draft up. */
+  /** Discards the draft, because the user is leaving for another page. */
   giveUp(): void {
     if (!this.#isPreviewPage) {
       this.#end();
@@ -232,13 +244,13 @@ export class LayoutEditor {
     return new LayoutDraft(drafted ?? layout, widgets, layout);
   }
 
-  /** The draft is kept elsewhere from now on, or nowhere: the history is to forget it. */
+  /** Removes the draft from the browser's history, because it is now stored elsewhere or no longer needed. */
   #release(): void {
     this.#isLeft = true;
     this.#dashboard.remember();
   }
 
-  /** Back to the dashboard, which is laid out anew only where another description is to be seen. */
+  /** Returns to the dashboard. Its widgets are only arranged again if their layout has changed. */
   #end(description = this.covered?.description): void {
     const { layOut, remember } = this.#dashboard;
     const { widgetStates } = this;
@@ -249,7 +261,7 @@ export class LayoutEditor {
     else remember();
   }
 
-  /** From the page of the preview to the one before it. */
+  /** Returns from the page of the preview to the one before it. */
   #leave(): void {
     const { routes } = this.#app;
     this.#release();

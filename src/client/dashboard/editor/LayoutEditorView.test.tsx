@@ -24,18 +24,19 @@ test.each([
   app.home.help.closeTopic();
   await app.dashboards.showDashboard("&dashboard=Antwerp Turnaround", { alreadyOpened: true });
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  /** On a phone, all commands but the main one stand in a menu. */
+  /** On a phone, all buttons except the main one are in a menu. */
   const command = async (name: string) => {
     const isMain = ["OK", "Save"].includes(name);
     if (width < 600 && !isMain) await page.getByRole("button", { name: /^Menu: / }).click();
     await press(name);
   };
 
-  // A newcomer is told about dashboards first.
+  // Closes the help page about dashboards, which new users see first.
   await press("Close");
   await command("Edit");
   const title = page.getByRole("heading", { name: "Antwerp Turnaround" });
-  // The tablet's toolbar has lost the button, and the phone's still has its menu.
+  // The tablet's toolbar no longer has the button that was focused. On the phone, this was the button of the
+  // menu, which is still there.
   if (width > 600) await expect.element(title).toHaveFocus();
   await page.getByRole("textbox", { name: "Enter Dashboard Title" }).fill("Antwerp");
   await command("Change Layout");
@@ -43,13 +44,13 @@ test.each([
   await page.getByRole("radio", { name: "Black" }).click();
   await command("OK");
   await page.getByRole("button", { name: "Tap to Select Widget" }).first().click();
-  // Its letters are not those of the black page.
+  // The dialog must not inherit the text colour of the black page.
   const selector = page.getByRole("heading", { name: "Widget Selector" }).element();
   expect(getComputedStyle(selector).color).not.toBe("rgb(255, 255, 255)");
   await page.getByRole("checkbox", { name: "What Was Sold" }).click();
   await page.getByRole("checkbox", { name: "Figures in Detail" }).click();
   await press("Apply");
-  // The button that led to the choice is gone.
+  // The button that opened the dialog no longer exists.
   await expect.element(page.getByRole("button", { name: "Add Widget (1)" })).toHaveFocus();
   await press("Remove: What Was Sold");
   await command("Preview");

@@ -9,7 +9,7 @@ import "./layout-editor.css";
 
 const MOST_LETTERS = 50;
 
-/** The slots of a layout with the names of what stands in them, each where it will be. */
+/** Shows the slots of the edited layout in their places, with the titles of their widgets. */
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {
@@ -21,7 +21,7 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
       <div className="layout-editor" style={{ gridTemplateAreas: areas }}>
         {draft.slots.map((slot, index) => (
           <SlotEditor
-            // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.
+            // biome-ignore lint/suspicious/noArrayIndexKey: slots are identified by their position.
             key={index}
             slot={slot}
             number={index + 1}

@@ -2,7 +2,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { decodeColor } from "../page/background.ts";
 import type { LayoutDraft } from "./LayoutDraft.ts";
 
-/** The page on which layout and background colour are chosen. Both count with its OK. */
+/** The page on which the user selects a layout and a background colour. Both are applied by its OK button. */
 export class LayoutWizard {
   readonly #draft: LayoutDraft;
   layoutType: string;
@@ -23,7 +23,7 @@ export class LayoutWizard {
   apply(): void {
     const draft = this.#draft;
     draft.chooseType(this.layoutType);
-    // A colour that was not chosen anew stays in the form in which it is stored.
+    // If the user has not selected another colour, keep it in its stored format.
     if (this.background === decodeColor(draft.stored.background)) return;
     draft.stored = { ...draft.stored, background: this.background };
   }

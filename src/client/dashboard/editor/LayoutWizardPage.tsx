@@ -11,7 +11,7 @@ import "./layout-wizard.css";
 
 type Props = { wizard: LayoutWizard; widgets: readonly Widget[] };
 
-/** What there is to show, and the layouts and colours to show it in. */
+/** Shows the layouts and colours to choose from, and the widgets of the dashboard. */
 export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, widgets }: Props) {
   const texts = useTexts();
   const colorNames = texts.BACKGROUND_COLOR_NAMES.split(", ");
@@ -75,7 +75,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
   );
 });
 
-/** The slots in small. */
+/** A small image of the layout's slots. */
 function LayoutPicture({ layoutType }: { layoutType: string }): ReactNode {
   const { areas, letters } = areasOf(readLayout({ layoutType }).rows);
   return (

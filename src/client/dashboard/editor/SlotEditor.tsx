@@ -10,13 +10,13 @@ import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
 
 type Props = {
   slot: Slot;
-  /** Counts the slots, from 1. */
+  /** The number of the slot, starting at 1. */
   number: number;
   style: CSSProperties;
-  /** Widgets are being chosen, for whichever slot. */
+  /** Whether the dialog for the widgets of this slot or another one is open. */
   isCovered: boolean;
   onSelect: () => void;
-  /** Takes out the widget that shows. */
+  /** Called to remove the visible widget. */
   onRemove: () => void;
 };
 
@@ -88,8 +88,8 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
 });
 
 /**
- * Keys go on from the slot that has got its first widgets, or has lost its last one: the button that led
- * to that is gone.
+ * Keeps the keyboard focus in a slot that has got its first widgets or lost its last one, because this
+ * replaces the focused button.
  */
 function useKeptSlot(isEmpty: boolean, isCovered: boolean) {
   const button = useRef<HTMLButtonElement>(null);
@@ -97,7 +97,7 @@ function useKeptSlot(isEmpty: boolean, isCovered: boolean) {
   useLayoutEffect(() => {
     if (isCovered || isEmpty === wasEmpty.current) return;
     wasEmpty.current = isEmpty;
-    // The choice of widgets has given the focus back to the page around.
+    // The dialog for the widgets has closed, and has moved the focus to an element around the slot.
     const isAround = document.activeElement?.contains(button.current);
     if (isFocusLost() || isAround) button.current?.focus();
   }, [isEmpty, isCovered]);

@@ -4,14 +4,14 @@ import type { InteractionCard } from "../../interaction/Interaction.ts";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** The dialog in which the widgets of one slot are ticked. */
+/** The dialog in which the user selects the widgets of one slot. */
 export class WidgetSelector implements InteractionCard, PanelPage {
   readonly #slot: Slot;
   readonly #onApplied: () => void;
   readonly name = "widgetSelectorDialog";
   readonly onDismiss = "drop";
   readonly panel: Panel;
-  /** In the order in which the slot will hold them. */
+  /** In the order that they will have in the slot. */
   readonly widgets: readonly Widget[];
   ticked: readonly Widget[];
 

@@ -4,7 +4,9 @@ import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 
-/** Only fixed layouts are edited here, by those who may change the dashboard itself. */
+/**
+ * Whether the user may change the layout of the dashboard. Only fixed layouts can be edited in this client.
+ */
 export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
   const { description, features, isExplored, isOffline, layout } = dashboard;
   const { id, type = "", categoryId, isBuilder } = description;

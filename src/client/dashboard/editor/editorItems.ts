@@ -2,7 +2,7 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { ToolbarItem } from "../toolbar/toolbarItems.ts";
 
-/** Leads into the editor, for those who may save what they do there. */
+/** Returns the button that opens the editor, if the user may save the layout. */
 export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   if (!dashboard.canEditLayout) return undefined;
   const { edit } = dashboard.editor;
@@ -14,7 +14,7 @@ export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefine
   };
 }
 
-/** What can be done with the draft as it shows now. */
+/** Returns the buttons for the current state of the editor. */
 export function editorItems({ texts }: App, { editor }: Dashboard): readonly ToolbarItem[] {
   const { applyWizard, cancel, closeWizard, openWizard, preview, resume, save, state, wizard } =
     editor;

@@ -1,4 +1,4 @@
-/** The layouts in the order in which they are offered. `id` names the choice. */
+/** In the order of the page. `id` is the option's `data-item-id`. */
 export const LAYOUTS = [
   { layoutType: "l1", id: "one", text: "1" },
   { layoutType: "l2x1", id: "two", text: "2x1" },
@@ -15,7 +15,7 @@ export const LAYOUTS = [
   { layoutType: "l3x3", id: "eight", text: "3x3" },
 ];
 
-/** `BACKGROUND_COLOR_NAMES` names them in this order. */
+/** The text `BACKGROUND_COLOR_NAMES` lists the names of these colours in the same order. */
 export const BACKGROUND_COLORS = [
   "#FFFFFF",
   "#E2E6EE",

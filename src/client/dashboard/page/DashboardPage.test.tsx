@@ -25,7 +25,7 @@ import "../../../shared/ui/design.css";
 
 const onMount = vi.fn<(widget: Widget) => void>();
 
-/** Stands for a chart: it scrolls, and fails when its data says so. */
+/** Drawn in place of a chart. It can be scrolled, and throws an error if its data contains `isBroken`. */
 function Sample({ widget }: WidgetContentProps) {
   useState(() => onMount(widget));
   if (widget.chart?.isBroken) throw new Error("This chart can't be drawn.");
@@ -60,14 +60,14 @@ async function show(options?: Parameters<typeof startDashboards>[0], response?: 
   return { ...started, current };
 }
 
-/** A finger's way over an element, from one share of its width to another. */
+/** Swipes across an element. `from` and `to` are shares of its width. */
 async function swipe(element: Element, from: number, to: number): Promise<void> {
   const { width, height } = element.getBoundingClientRect();
   const at = (share: number) => [width * (from + (to - from) * share), height / 2] as const;
   await hand.fingerOn(element).drag(at(0), at(0.25), at(0.5), at(0.75), at(1));
 }
 
-/** Lets a widget fill the page, by its card. */
+/** Enlarges a widget to fill the page, with the button on its card. */
 async function maximize(title: string): Promise<void> {
   await hand.tap(page.getByRole("button", { name: `${title}: Details` }));
   await hand.tap(page.getByRole("button", { name: "Maximize" }));
@@ -93,7 +93,7 @@ test("only the bar below a widget turns to the next one", async () => {
 
 test("a widget that is half turned to goes back when the mouse was let go unseen", async () => {
   await show();
-  // Such a pointer can't be captured.
+  // The pointer of a simulated event can't be captured.
   const capture = vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
   const bar = page.getByRole("slider").element();
   const point = (type: string, clientX: number) => {
@@ -104,7 +104,7 @@ test("a widget that is half turned to goes back when the mouse was let go unseen
   expect(point("pointermove", 100)).not.toBeNull();
   expect(point("lostpointercapture", 100)).toBeNull();
   expect(point("pointermove", 50)).toBeNull();
-  // Safari tells no more of a finger that scrolls the page from here.
+  // If a drag scrolls the page, Safari fires no events after `pointercancel`.
   for (const type of ["pointerdown", "pointercancel"]) point(type, 200);
   expect(point("pointermove", 100)).toBeNull();
   capture.mockRestore();
@@ -336,7 +336,7 @@ test("a page in a widget can't read what belongs to the client", async () => {
   const page = chart(4, { type: "html", properties: { content } });
   await open(dashboard({ widgets: [page] }));
   await settle();
-  // It has a memory of its own, which is empty.
+  // The page in the widget has its own storage, which is empty.
   expect(await answer).toEqual([undefined, "", "SecurityError"]);
   localStorage.removeItem("secret");
   app.close();

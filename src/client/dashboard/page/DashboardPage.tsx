@@ -12,14 +12,13 @@ import { backgroundOf } from "./background.ts";
 import "./dashboard-page.css";
 
 type Views = {
-  /** What opens over the widgets. */
+  /** The views of the cards that open over the widgets. */
   cardViews: CardViews;
   widgetViews: WidgetViews;
 };
 
 type Props = Views & { dashboards: Dashboards };
 
-/** The open dashboard. */
 export const DashboardPage = observer(function DashboardPage(props: Props) {
   const { dashboards, ...views } = props;
   const dashboard = dashboards.current;

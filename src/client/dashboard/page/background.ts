@@ -2,14 +2,16 @@ import { decodeUri } from "../../../shared/core/links.ts";
 import { groundOf } from "../../layouts/grid/background.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
 
-/** The colour that was chosen for the page. A free grid on it has a ground of its own. */
+/**
+ * Returns the styles for the page's background colour and the text on it. A free grid has its own background.
+ */
 export function backgroundOf({ layout, preferences }: DashboardDescription) {
   const { dashboardBackgroundColor } = preferences ?? {};
   const ownColor = typeof dashboardBackgroundColor === "string" ? dashboardBackgroundColor : "";
   return groundOf(decodeColor(layout?.background) || ownColor);
 }
 
-/** Layouts hold the colour as it is or encoded. What is neither counts as no colour. */
+/** Layouts contain the colour as plain text or URL-encoded. Returns an empty text if it can't be decoded. */
 export function decodeColor(color = ""): string {
   return decodeUri(color)?.trim() ?? "";
 }

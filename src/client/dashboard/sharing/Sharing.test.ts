@@ -22,7 +22,7 @@ async function openSharing({ app }: Client, id = OVERVIEW) {
   return { dashboard, sharing };
 }
 
-/** A device that can share and copy, or refuses to. */
+/** Lets the device share and copy. If `accepts` is false, it refuses both. */
 function equip({ device }: Client, accepts = true) {
   const shared: Shared[] = [];
   const copied: string[] = [];
@@ -128,7 +128,7 @@ test("a server that keeps nothing for others is not asked; only the name goes ou
 test.each([
   [DATA_SET.standard, false, true],
   [DATA_SET.older, true, true],
-  // A button that passes nothing on would look as if it did.
+  // Without links and without a way to share, the button would do nothing.
   [DATA_SET.older, false, false],
 ])("data set %i, on a device that can share (%s): the toolbar offers it (%s)", async (...given) => {
   const [dataSet, canShare, isOffered] = given;

@@ -6,20 +6,20 @@ import type { Dashboard } from "../Dashboard.ts";
 import { describeLayout } from "./describeLayout.ts";
 import { makeShareLinks, type ShareLinks } from "./shareLinks.ts";
 
-/** Until then the dialog has left the screen, and is on no picture of it. */
+/** After this time, the dialog has disappeared and is not in the screenshot. */
 const DIALOG_GONE_MS = 1000;
 const TOAST_MS = 2000;
 const TOAST_SEEN_MS = 100;
 
-/** Passes the open dashboard on to other people, as it is now. */
+/** The dialog with which the user shares the open dashboard, as it is now. */
 export class Sharing implements PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly name = "sharedashboardpopup";
   readonly panel = new Panel(this);
-  /** What the server keeps does not change while the dialog is open. */
+  /** Requested only once, because the dashboard can't change while the dialog is open. */
   #links: ShareLinks | undefined;
-  /** The links themselves, where the device can't pass them on. */
+  /** The links that the dialog shows if the device could not share or copy them. */
   linksOnShow: ShareLinks | undefined = undefined;
 
   constructor(app: App, dashboard: Dashboard) {
@@ -32,17 +32,19 @@ export class Sharing implements PanelPage {
     return this.#app.device.screenshots !== undefined;
   }
 
-  /** The server's page opens the app by itself, so one link will do. */
+  /** The server's web page can also open the app, so one link is enough. */
   get hasLandingPage(): boolean {
     return this.#dashboard.features.hasFeature("mobileAppLandingPage");
   }
 
-  /** Without one, its name is passed on. If nothing were, people would paste what they had copied before. */
+  /**
+   * Without links, the button for copying shares the dashboard's name. If the device can't share either, the
+   * button is left out. Otherwise, users would paste what they had copied before.
+   */
   get offersLink(): boolean {
     return this.#hasLinks || this.#app.device.share !== undefined;
   }
 
-  /** Keeps a picture of the dashboard on the device. */
   async saveScreenshot(): Promise<void> {
     const { device, messages, texts } = this.#app;
     const name = this.#fileName;
@@ -53,7 +55,7 @@ export class Sharing implements PanelPage {
     if (isSaved) void messages.alert("", texts.DASHBOARD_SCREENSHOT_SUCCESS);
   }
 
-  /** Puts the web link on the clipboard, and tells so beside the given element. */
+  /** Copies the web link, and shows a message beside the element. */
   async copyLink(element: Element | null): Promise<void> {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
@@ -75,7 +77,9 @@ export class Sharing implements PanelPage {
     if (file) await this.#pass(file);
   }
 
-  /** Without the feature, servers keep no dashboard for others: only its name can be passed on. */
+  /**
+   * Without this feature, the server can't store a dashboard for others. Then only its name can be shared.
+   */
   get #hasLinks(): boolean {
     return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }
@@ -114,7 +118,7 @@ export class Sharing implements PanelPage {
 
   #showLinks(links: ShareLinks): void {
     this.linksOnShow = links;
-    // It has closed for a picture.
+    // The dialog was closed for the screenshot.
     this.panel.isOpen = true;
   }
 

@@ -7,13 +7,15 @@ import { openSample } from "../dashboardFixture.ts";
 import { Sharing } from "./Sharing.ts";
 import { SharingView } from "./SharingView.tsx";
 
-/** What the lists of ad blockers hide on all pages, as buttons of social networks. */
+/**
+ * Ad blockers hide these classes on all pages, because they are common for the buttons of social networks.
+ */
 const HIDDEN = ".share-buttons, .shareLinks { display: none !important; }";
 
 test.each([
   ["standard", false, ["Copy Link", "Share Dashboard"]],
   ["older", true, ["Copy Link", "Share Dashboard"]],
-  // Who pasted after that would send what was copied before.
+  // With nothing to copy, users would paste what they had copied before.
   ["older", false, ["Share Dashboard"]],
 ] as const)("a link is offered where anything goes out: %s, %s", async (...given) => {
   const [dataSet, canShare, buttons] = given;

@@ -3,11 +3,11 @@ import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { LayoutDraft } from "../editor/LayoutDraft.ts";
 
-/** Where the widgets stand, in the form in which all clients keep it. */
+/** Returns the positions of the widgets, in the format that all clients store. */
 export function describeLayout({ description, layout, widgets }: Dashboard): StoredLayout {
   const stored = description.layout ?? {};
   if (layout instanceof SlotLayout) return new LayoutDraft(stored, widgets).layout;
-  // A free grid is one slot to those who know only slots.
+  // Other clients may only know slots, so a free grid is sent as a single slot.
   const contains = [{ widgetIds: widgets.map(({ id }) => id) }];
   return {
     ...stored,

@@ -4,11 +4,11 @@ import type { Features } from "../../connection/Features.ts";
 export interface ShareLinks {
   /** Opens the app. */
   readonly mobile: string;
-  /** Opens the server's page for people without it. */
+  /** Opens the server's web page, for people without the app. */
   readonly web: string;
 }
 
-/** The links to a dashboard that the server keeps under a key. */
+/** Returns the links to a dashboard that the server has stored under this key. */
 export function makeShareLinks(baseUrl: string, key: string, features: Features): ShareLinks {
   const isSecure = /^https:/i.test(baseUrl);
   const query = `shareddashboard=${encodeURIComponent(key)}${isSecure ? "&secure" : ""}`;

@@ -11,15 +11,15 @@ import "./toolbar.css";
 
 type Props = {
   items: readonly ToolbarItem[];
-  /** What the commands are about, for screen readers. */
+  /** What the buttons apply to, for screen readers, such as "Dashboard". */
   label: string;
 };
 
-/** The commands beside a page's title. Where there is no room for them, a menu holds them. */
+/** The buttons beside a page's title. On a narrow screen, most of them are in a menu. */
 export function Toolbar({ items, label }: Props) {
   const isNarrow = useNarrowScreen();
   const others = items.filter(({ isMain }) => !isMain);
-  // For a single command, a menu is only one tap more.
+  // A menu with a single button would only cost a second tap.
   const hasMenu = isNarrow && others.length > 1;
   const shown = hasMenu ? items.filter(({ isMain }) => isMain) : items;
   return (
@@ -37,7 +37,7 @@ function ToolbarMenu({ items, label }: Props) {
   const [isOpen, setOpen] = useState(false);
   const opener = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
-  // The main menu stands in the same bar.
+  // Distinguishes this menu from the main menu, which is in the same bar.
   const name = `${texts.MENU}: ${label}`;
   return (
     <>

@@ -4,23 +4,23 @@ import { editItem, editorItems } from "../editor/editorItems.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 
-/** A command of a page's toolbar. On a narrow screen it stands in the toolbar's menu. */
+/** A button in the toolbar of a page. On a narrow screen, it may be in a menu. */
 export interface ToolbarItem {
   readonly itemId: string;
-  /** The caption of a button; with an icon, its name for screen readers. */
+  /** The text on the button. If the button has an icon, this is its name for screen readers. */
   readonly text: string;
   readonly icon?: string;
   readonly iconClassName?: string;
   readonly className?: string | undefined;
-  /** For what can be switched on and off. */
+  /** Only for buttons that turn something on and off. */
   readonly isOn?: boolean;
   readonly isDisabled?: boolean;
-  /** What most come for. It stays in view, however narrow the screen is. */
+  /** The button that most users need. It stays visible on narrow screens. */
   readonly isMain?: boolean;
   readonly onPress: () => void;
 }
 
-/** What can be done with the open dashboard as it is now, in the toolbar's order. */
+/** Returns the buttons that are currently available for the open dashboard, in their order. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
   const { state } = dashboard.editor;
   if (state === "layout") return editorItems(app, dashboard);
@@ -54,7 +54,7 @@ function filters({ texts }: App, { interaction, places }: Dashboard): ToolbarIte
   };
 }
 
-/** At the server or on this device. */
+/** Opens the panel to save the dashboard at the server or on the device. */
 function saveAs({ catalogue, texts }: App, dashboard: Dashboard) {
   if (dashboard.isOffline) return undefined;
   return {
@@ -75,7 +75,7 @@ function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | un
   };
 }
 
-/** The mark changes only when the server has agreed. */
+/** The star changes only after the server has confirmed it. */
 function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
   const { catalogue, texts } = app;
   const { own } = catalogue;
@@ -94,7 +94,7 @@ function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem 
 
 function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   const { screenshots, share } = app.device;
-  // Without links, there is only a picture or a name to pass on, and not all devices do that.
+  // Without links, only a screenshot or the name can be shared, and not all devices can do that.
   const hasLinks = dashboard.features.hasFeature("canShareDashboardAsFile");
   if (dashboard.isOffline || !(hasLinks || share || screenshots)) return undefined;
   return {

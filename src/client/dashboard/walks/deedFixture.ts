@@ -5,28 +5,30 @@ import type { openSample } from "../dashboardFixture.ts";
 
 export type Visit = Awaited<ReturnType<typeof openSample>>;
 
-/** What somebody chooses, in words that mean the same whenever the dashboard is open. */
+/**
+ * Something that the user chooses. It consists of texts, so that it can be repeated when the dashboard has
+ * been opened again.
+ */
 export interface Deed {
   readonly kind: string;
   /** The title of a filter or widget. */
   readonly of: string;
-  /** The code of a member, names of members, a date, or what else there is to choose from. */
+  /** What is chosen, such as the code of a member, the names of several, or a date. */
   readonly choice: string;
 }
 
 export type Aim = Omit<Deed, "kind">;
 
 export interface Kind {
-  /** All that can be chosen just now. */
+  /** Returns everything of this kind that the user can choose at the moment. */
   readonly offer: (dashboard: Dashboard, app: App) => readonly Aim[];
   readonly act: (visit: Visit, aim: Aim) => unknown;
-  /** Whether it takes the place of what was chosen before. */
+  /** Whether the new choice replaces the earlier one. */
   readonly replaces?: (earlier: Deed, aim: Aim) => boolean;
-  /** Whether it takes that back, and no more. `later` are those in between. */
+  /** Whether the new choice only reverts the earlier one. `later` are the choices between the two. */
   readonly undoes?: (earlier: Deed, aim: Aim, later: readonly Deed[]) => boolean;
 }
 
-/** For what a step can't do without. */
 export function found<T>(value: T | undefined | null, what: string): T {
   if (value === undefined || value === null) throw new Error(`There is no ${what}.`);
   return value;

@@ -5,7 +5,7 @@ import { Sharing } from "../sharing/Sharing.ts";
 import { showFigures } from "../shownFixture.ts";
 import { currentOf, found, type Visit } from "./deedFixture.ts";
 
-/** What happens to an open dashboard, and is to change nothing that it shows. */
+/** What can happen to an open dashboard. None of this may change what the dashboard shows. */
 export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
   async restart({ app, server }) {
     server.restart();
@@ -15,10 +15,10 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     server.expireSessions();
     await app.entrance.guard.check();
   },
-  /** Goes on with a page that knows only what is on the device and in its history. */
+  /** Continues in a new page, which only knows what the device and the browser's history have stored. */
   async reload(visit) {
     visit.device.life.fireEvent("pause");
-    // The page before would go on writing to the same history.
+    // Otherwise, the old page would still write to the same history.
     visit.end();
     const { client, end } = await openClient(visit);
     await expect.poll(() => client.app?.dashboards.current).toBeDefined();
@@ -37,7 +37,7 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     await saving?.save();
   },
   save: async (visit) => (await openSaving(visit))?.save({ carryOver: false }),
-  /** From now on, only the server knows what was done before. */
+  /** Afterwards, only the server knows the earlier choices. */
   async "save and open"(visit) {
     const saving = await openSaving(visit);
     if (!saving) return;
@@ -45,7 +45,7 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     const { id = "" } = currentOf(visit).description;
     await visit.app.dashboards.showDashboard(id, { alreadyOpened: true });
   },
-  /** Looks at a copy on the device, which the server has just worked out anew. */
+  /** Saves a copy on the device, syncs it, and checks that it shows the same figures. */
   async "copy and sync"(visit) {
     const { app, device } = visit;
     const before = await showFigures(app);
@@ -69,7 +69,7 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
   share: openShared,
 };
 
-/** Goes on with what the link shows to others. */
+/** Shares the dashboard, and continues with the dashboard that the link opens. */
 export async function openShared(visit: Visit): Promise<void> {
   const { app, client, device } = visit;
   const dashboard = currentOf(visit);
@@ -86,7 +86,8 @@ async function openSaving(visit: Visit) {
   catalogue.saveAs(currentOf(visit));
   const saving = found(catalogue.saving, "panel");
   await expect.poll(() => saving.online.isLoading).toBe(false);
-  // What was just explored has no name yet, and some sample names could not be given by users.
+  // An explored dashboard has no name yet. An apostrophe, as in some sample dashboards, is not allowed in new
+  // names.
   saving.setText(saving.text.replace("'", "") || "Explored");
   if (saving.hasServerTab) return saving;
   saving.cancel();

@@ -18,13 +18,13 @@ import {
 } from "./deedFixture.ts";
 
 export const NOT = "all but ";
-/** Members by which dashboards are filtered here. */
+/** The choices for each filter. An empty text clears the filter. */
 const MEMBERS: Readonly<Record<string, readonly string[]>> = {
   Region: ["Ireland", "Benelux", "France", "France, Ireland", `${NOT}France`, ""],
   Store: ["Antwerp", "Cork", "Antwerp, Cork", ""],
   Department: ["Garden", "Kitchen", ""],
 };
-/** By their names and those of their categories, and the way to each from the first level. */
+/** The collections, each with the path that leads to it. */
 const COLLECTIONS: Readonly<Record<string, readonly string[]>> = {
   "Ports [Brindle & Rowe]": ["Store", "Store", "Brindle & Rowe", "Ports"],
   "The South [Brindle & Rowe]": ["Store", "Region", "Brindle & Rowe", "The South"],
@@ -43,7 +43,7 @@ export const BUTTONS: Readonly<Record<string, Aim>> = {
   "Only Antwerp": { of: "Store", choice: "Antwerp" },
 };
 
-/** The only region that lies there. */
+/** The only region within the area below. */
 const BENELUX = { of: "Region", choice: "Benelux", hostCode: "R-2" };
 const AROUND_BENELUX = selectWithin([
   { lat: 50.9, lng: 3 },
@@ -52,14 +52,14 @@ const AROUND_BENELUX = selectWithin([
   { lat: 52.6, lng: 3 },
 ]);
 
-/** The map, if the region can be seen on it. */
+/** Returns the map, if it shows the region. */
 export function findMap({ widgets }: Dashboard): Widget | undefined {
   return widgets.find(
     ({ geoData, message }) => !message && JSON.stringify(geoData)?.includes(`${BENELUX.hostCode}:`),
   );
 }
 
-/** Draws a line around the region, and does this with what lies there. */
+/** Draws a line around the region on the map, and performs the action with the marked area. */
 export async function markRegion(visit: Visit, action: "drill" | "filter"): Promise<void> {
   const dashboard = currentOf(visit);
   const content = dashboard.contentOf(found(findMap(dashboard), "map"), GeoContent);
@@ -78,21 +78,24 @@ function openPanel({ interaction }: Dashboard, context: FilterContext = {}): Fil
 
 const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
 
-/** A choice in the panel, in place of what was chosen there or by a button. */
+/**
+ * A kind of choice in the filter panel. `isMeant` selects the filters, and `list` returns what can be chosen
+ * in each.
+ */
 const inFilters = (
   isMeant: (filter: Filter) => boolean,
   list: (filter: Filter) => readonly string[],
 ): Pick<Kind, "act" | "offer"> => ({
   offer: ({ filters }) =>
     filters.filter(isMeant).flatMap((filter) => {
-      // To choose what holds already changes nothing.
+      // The current choice is left out, because choosing it again changes nothing.
       const choices = list(filter).filter((choice) => choice !== nameChosen(filter));
       return choices.map((choice) => ({ of: filter.name || filter.title, choice }));
     }),
   act: (visit, aim) => chooseInPanel(currentOf(visit), aim),
 });
 
-/** In the panel for all filters, or for those of one widget. */
+/** Makes a choice in the filter panel. With a `context`, the panel shows the filters of a single widget. */
 export async function chooseInPanel(
   dashboard: Dashboard,
   { of, choice }: Aim,
@@ -113,7 +116,7 @@ export async function chooseInPanel(
   await panel.panel.apply();
 }
 
-/** In the words of a choice. */
+/** Returns the current choice of a filter, in the same format as `Aim.choice`. */
 function nameChosen({ chosen, isExcluded, isOfMembers }: Filter): string {
   const names = chosen.map(({ name }) => name).toSorted();
   return (isOfMembers && isExcluded ? NOT : "") + names.join(", ");
@@ -125,7 +128,7 @@ const listOptions = ({ options = [] }: Filter) =>
 const replacesFilter: Kind["replaces"] = (earlier, { of }) =>
   earlier.of === of || BUTTONS[earlier.of]?.of === of;
 
-/** What is chosen for the whole dashboard. */
+/** What the user can choose for the whole dashboard. */
 export const forAll: Readonly<Record<string, Kind>> = {
   filter: {
     ...inFilters(
@@ -135,14 +138,14 @@ export const forAll: Readonly<Record<string, Kind>> = {
     replaces: replacesFilter,
   },
 
-  /** The same by a line that is drawn on a map. */
+  /** Sets the filter for regions by marking an area on the map. */
   area: {
     offer: (dashboard) => (findMap(dashboard) ? [BENELUX] : []),
     act: (visit) => markRegion(visit, "filter"),
     replaces: replacesFilter,
   },
 
-  /** Members that were saved together, beside the filter of their dimension. */
+  /** Adds a filter for a saved collection of members, beside the filter of their dimension. */
   collection: {
     offer({ description, features, filters }) {
       const isOffered = description.isAdvancedViewer && features.hasFeature("privateCollections");
@@ -172,7 +175,7 @@ export const forAll: Readonly<Record<string, Kind>> = {
 
   dates: {
     ...inFilters(({ isOfDates }) => isOfDates, listOptions),
-    // Without dates for all, each widget shows its own.
+    // If there are no dates for all widgets, each one keeps its own.
     replaces: ({ kind, of }, { choice }) =>
       kind === "dates" ||
       isDated({ title: of }) ||
@@ -188,7 +191,8 @@ export const forAll: Readonly<Record<string, Kind>> = {
     offer: (dashboard) =>
       dashboard.widgets
         .filter(({ title }) => BUTTONS[title])
-        // Who releases one with dates finds those of single widgets again, if the server knows them.
+        // A button that sets dates is never released here. Only some servers then restore the dates of single
+        // widgets.
         .filter((widget) => !isDated(widget) || !new ButtonWidget(widget, dashboard).isPressed)
         .map(({ title }) => ({ of: title, choice: "" })),
     act(visit, aim) {

@@ -23,10 +23,10 @@ import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./de
 import { BUTTONS, chooseInPanel, findMap, markRegion, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
-/** To choose from, the first ones of a widget will do. */
+/** The first members of a widget are enough to choose from. */
 const MOST_MEMBERS = 8;
 
-/** The cards of members that a widget shows, one after the other. */
+/** Opens the cards of the widget's members, one after the other. */
 function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
   const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
   for (const tap of taps(dashboard, widget).slice(0, most)) {
@@ -50,15 +50,15 @@ function listPoints(dashboard: Dashboard, widget: Widget): readonly (() => void)
   return points.map((_, index) => () => chart.tap({ kind: "point", series: 0, index, ...AT }, AT));
 }
 
-/** The rows of the first level that have others below them. */
+/** Returns the rows of the first level that can be expanded. */
 function listOpenable({ rows, supportsRowExpansion }: GridContent): readonly GridRow[] {
   if (!supportsRowExpansion) return [];
   return rows.main.filter(({ groupBy = 1, hostcode, leaf }) => hostcode && !leaf && groupBy === 1);
 }
 
 /**
- * What the card of a member offers. Into a cell of a cross tab, or a row below another one, a step
- * leads through two members, and the way up only out of one.
+ * An action on the card of a member. Cells of cross tabs and rows below other rows are left out: drilling
+ * into them adds two members to the path, but drilling up removes only one.
  */
 const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offer"> => ({
   offer: (dashboard) =>
@@ -81,7 +81,7 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
   },
 });
 
-/** So many that servers list only some. */
+/** So many members that servers list only some of them. */
 const MANY_STORES = new ServerState().company.dimensions.store.members
   .slice(3, 21)
   .map(({ name }) => name)
@@ -91,7 +91,7 @@ const OWN_MEMBERS: Readonly<Record<string, readonly string[]>> = {
   Department: ["Garden", ""],
 };
 
-/** Those that its user can change. */
+/** Returns the widget's own filters, if the user can change them. */
 function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonly JsonObject[] {
   const isOffered =
     canEditFilters(dashboard) && dashboard.features.hasFeature("privateCollections");
@@ -101,22 +101,24 @@ function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonl
 
 const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
 const endFocus = isAgain("focus");
-/** Whoever moves on has nothing in focus any more, and other rows, of which none stands open. */
+/**
+ * After a drill step or a new grouping, the widget has other rows, and none of them is focused or expanded.
+ */
 const leaveRows: Kind["replaces"] = (earlier, aim) =>
   endFocus(earlier, aim) || isAgain("rows")(earlier, aim);
 
 const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) => rows);
-/** It is shown for each of several dates, or for none. */
+/** A measure is identified without its dates, because it is shown for all of them or for none. */
 const nameMeasure = ({ exceptionType, measureId }: MeasureEntry) =>
   String(exceptionType || measureId);
 
 const FOR_ALL = "for all, ";
 const EXCLUDED = "Excluded - ";
 
-/** What the menus in the path of a widget offer. */
+/** Returns the commands in the menus of a widget's path. */
 const listCommands = (dashboard: Dashboard, widget: Widget) =>
   describeBreadcrumb(widget, dashboard).flatMap(({ id: place, commands, text }) => {
-    // A step into a member and a filter can have the same name.
+    // A drill step and a filter can have the same name.
     const name = place.startsWith("workspace") ? `${FOR_ALL}${text}` : text;
     return commands.flatMap(({ id, update }) =>
       update ? [{ choice: `${name}: ${id}`, update }] : [],
@@ -126,13 +128,13 @@ const listCommands = (dashboard: Dashboard, widget: Widget) =>
 function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
   dashboard.interaction.card?.panel.leave();
   const grid = dashboard.contentOf(widget, GridContent);
-  // Without a menu, a tap would sort.
+  // Without a menu, a tap on the header sorts the grid.
   if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.menu.length) return undefined;
   grid.onHeaderTap(dataIndex, AT);
   return dashboard.interaction.cardOf(HeaderCard);
 }
 
-/** What is chosen in single widgets. */
+/** What the user can choose in single widgets. */
 export const inWidgets: Readonly<Record<string, Kind>> = {
   drillDown: { ...onCard("drilldown"), replaces: leaveRows },
   drillUp: {
@@ -141,7 +143,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     undoes: (earlier, aim, later) =>
       isAgain("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
   },
-  /** Into what lies within a line that is drawn on a map. */
+  /** Drills into an area that is marked on the map. */
   drillArea: {
     offer(dashboard) {
       const map = findMap(dashboard);
@@ -196,7 +198,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     },
   },
 
-  /** Beside the name of the filter stands the number of the dates that it is about, if it is. */
+  /** If a filter only applies to certain dates, the id of their date setup follows its name. */
   ownFilter: {
     offer: (dashboard) =>
       listLoaded(dashboard).flatMap((widget) =>
@@ -238,7 +240,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       found(dialog.opened?.menu.thisRange, "dates").preset.open();
       const picker = dialog.panel.page;
       if (!(picker instanceof ListPicker)) throw new Error("There are no dates to choose from.");
-      // Such as yesterday, or the year to date.
+      // Selects a preset, such as "Yesterday".
       picker.choose(found(picker.data.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"));
       await settle();
       return dialog.panel.apply();
@@ -246,7 +248,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     replaces: isAgain("ownDates"),
   },
 
-  /** Applies them as they are, and with them the prices that they show. */
+  /** Applies the settings without changing them. The prices that they show then become the widget's own. */
   settings: {
     offer: (dashboard) =>
       dashboard.isExplored
@@ -259,7 +261,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     replaces: isAgain("settings"),
   },
 
-  /** Hides or shows one. Another one has to stay. */
+  /** Shows or hides a measure. At least one stays visible. */
   measure: {
     offer: (dashboard, app) =>
       listLoaded(dashboard)
@@ -296,7 +298,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     async act(visit, aim) {
       const dashboard = currentOf(visit);
       const grid = dashboard.contentOf(widgetOf(dashboard, aim), GridContent);
-      // Each tap turns the order round.
+      // Each tap reverses the order.
       const taps = grid.nextDirection(aim.choice) === "ASC" ? 1 : 2;
       for (let tap = 0; tap < taps; tap++) {
         grid.onHeaderTap(aim.choice, AT);
@@ -306,7 +308,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     },
   },
 
-  /** Shows what is below a member of the first level, or hides it again. */
+  /** Expands or collapses a row of the first level. */
   rows: {
     offer: (dashboard) =>
       listLoaded(dashboard)
@@ -325,7 +327,9 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
     undoes: (earlier, aim) => isAgain("rows")(earlier, aim) && earlier.choice === aim.choice,
   },
 
-  /** What the menu of a column shows beside it, or hides again. Only the server keeps that. */
+  /**
+   * Shows or hides a column beside another one, with the menu of that column. Only the server stores this.
+   */
   column: {
     offer: (dashboard) =>
       listLoaded(dashboard)

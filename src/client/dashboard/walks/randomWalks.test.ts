@@ -7,7 +7,10 @@ import { currentOf, type Deed, type Visit } from "./deedFixture.ts";
 import { deeds, follow, perform } from "./deedsFixture.ts";
 import { events } from "./eventsFixture.ts";
 
-/** `WALKS=500 FIRST=1000` goes further than each run of the tests, whose walks have found most so far. */
+/**
+ * By default, the tests run those walks that have found most faults so far. `WALKS=500 FIRST=1000` runs more
+ * of them, and others.
+ */
 const { WALKS = "20", FIRST = "151" } = process.env;
 const MOST_STEPS = 7;
 
@@ -21,7 +24,7 @@ const DASHBOARDS = [
   "Map of the Stores",
 ];
 
-/** What is about the same, and so may get in each other's way. */
+/** Choices that change the same things, and may therefore conflict. */
 const THEMES = [
   ["filter", "press", "path"],
   ["collection", "filter", "area", "path"],
@@ -36,12 +39,15 @@ const THEMES = [
   ["rows", "sort", "filter", "drillDown", "drillUp"],
 ];
 
-/** Somebody who does ordinary things with a dashboard, to which others happen. */
+/** Simulates a user who does random things in a dashboard, while other things happen to it. */
 class Walker {
   readonly #visit: Visit;
   readonly #random: (limit: number) => number;
   readonly #theme: readonly string[];
-  /** What is done to one widget or filter meets more often than what is done to several. */
+  /**
+   * The widgets and filters that the user has changed. They are preferred for the next choice, because
+   * changes of the same one are more likely to conflict.
+   */
   readonly #known = new Set<string>();
   readonly log: string[] = [];
   chosen: readonly Deed[] = [];
@@ -105,7 +111,7 @@ test.each(walks)(
     const visit = await openSample(name, { dataSet });
     const walker = new Walker(seed, visit);
     onTestFailed(() => {
-      // biome-ignore lint/suspicious/noConsole: it leads to the fault.
+      // biome-ignore lint/suspicious/noConsole: this helps to find the fault.
       console.warn(
         [...walker.log, "It is to show no more than:", ...walker.chosen.map(nameDeed)].join("\n"),
       );

@@ -3,8 +3,9 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import type { MemberLook, MemberSign } from "./describeCell.ts";
 
 /**
- * Members that have others below them get an arrow, and those above the row's own are greyed. Where
- * there is no room for a whole name, its end stands by itself.
+ * A cell that can contain a member's name. Members with rows below them have an arrow, and the names of the
+ * members above are grey. If there is no room for the whole name, its end is a separate element that stays
+ * visible.
  */
 export class MemberCell extends Cell<MemberLook> {
   #arrow: HTMLElement | undefined;
@@ -18,7 +19,8 @@ export class MemberCell extends Cell<MemberLook> {
   protected override drawParts(look: MemberLook | undefined): void {
     const sign = look?.sign;
     const end = look?.end;
-    // Read from its parts, a word that they divide would be two.
+    // Without this label, screen readers would read a word that is divided between both elements as two
+    // words.
     const label = end ? look.text + end : null;
     if (label !== this.#label) this.element.ariaLabel = this.#label = label;
     const isSame = sign?.arrow === this.#sign?.arrow && sign?.isActive === this.#sign?.isActive;
@@ -36,7 +38,7 @@ export class MemberCell extends Cell<MemberLook> {
       sign?.isActive !== false && "is-active",
       isParted && "parted-name",
     );
-    // In Arabic and Hebrew, its end stands to the left.
+    // In Arabic and Hebrew, the end of a name is on the left.
     this.#name.dir = "auto";
     this.#name.replaceChildren(...(isParted ? this.#partBefore(end) : [this.text]));
     this.element.replaceChildren(this.#name);

@@ -4,26 +4,26 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow, HeaderDescriptor } from "../gridData.ts";
 import { isTotalOrAverage } from "../rows/listRows.ts";
 
-/** How the name of a member is shown that has others below it. */
+/** How the name of a member is shown if there are others below it. */
 export interface MemberSign {
-  /** Absent for the names of those above the row's own member. */
+  /** Undefined for the names of the members above the row's own member. */
   readonly arrow: "plus" | "minus" | undefined;
   readonly isActive: boolean;
 }
 
 export interface MemberLook extends CellLook {
-  /** The last letters of a name that is cut short before them. */
+  /** The last letters of a name that is shortened in the middle. */
   readonly end?: string;
   readonly sign: MemberSign | undefined;
 }
 
-/** The level of the members in a column, the first counting as 1; below zero if it names none. */
+/** Returns the level of the members in a column, from 1. Returns -1 if the column contains no names. */
 export function levelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
   if (dataIndex === "member") return 1;
   return typeof groupBy === "number" ? groupBy : -1;
 }
 
-/** The classes of a value that the server marks as good, bad or in between. */
+/** Returns the style classes of a value that the server marks as good, bad or in between. */
 export function highlightOf(row: GridRow, dataIndex: string): string {
   const color = row[`${dataIndex}_color`];
   return color ? `${color} ${row[`${dataIndex}_style`] ?? "default-cellHighlightingStyle"}` : "";

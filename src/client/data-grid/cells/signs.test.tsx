@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import "./highlights.css";
 import "./signs.css";
 
-/** Where the tip of an arrow or a triangle lies: in percent from the top, halfway across. */
+/** Returns how far the tip of an arrow or a triangle is from the top, in percent. */
 function tipOf(shape: string): number {
   const corners = shape.matchAll(/([\d.]+)(?:%|px)? ([\d.]+)(?:%|px)?/g);
   const [tip] = Array.from(corners, ([, x, y]) => [Number(x), Number(y)]).filter(([x]) => x === 50);

@@ -6,7 +6,7 @@ import { HeaderCell } from "./HeaderCell.tsx";
 
 type Props = { grid: GridModel; band: ColumnBand; columnsBefore: number };
 
-/** The captions of columns that scroll together, below those of their groups. */
+/** The headers of columns that scroll together, below the headers of their groups. */
 export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
   const { grid, band, columnsBefore } = props;
   const { sortInfo, layout } = grid;

@@ -9,23 +9,23 @@ const SORT_CLASSES = { ASC: "sorted-asc", DESC: "sorted-desc" } as const;
 
 interface Props {
   readonly id: string;
-  /** The caption of a group is a cell: what screen readers hear of it are the headers below it. */
+  /** For screen readers, groups are cells, not headers. The headers below them contain the group's name. */
   readonly of: "column" | "row" | "group";
   readonly text: string;
-  /** Of a column, its place in the whole grid, counted from 1. */
+  /** For a column, its position in the whole grid, from 1. */
   readonly column?: number;
-  /** Names it together with the groups that it stands in. */
+  /** The name for screen readers, together with the names of its groups. */
   readonly label?: string | undefined;
   readonly className: string;
   readonly style: CSSProperties;
-  /** The order of the whole grid, if it is this header's. */
+  /** The direction of the grid's sort order, if the grid is sorted by this header. */
   readonly sort?: SortInfo["direction"] | undefined;
 }
 
-/** The header of a column, a group of columns or a row. The grid hears of its taps. */
+/** The header of a column, a group of columns or a row. `GridGestures` handles taps on it. */
 export function HeaderCell({ id, of, text, column, label, className, style, sort }: Props) {
   return (
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles can be sorted by.
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a grid can be sorted by columns and by rows.
     <div
       role={of === "group" ? "gridcell" : `${of}header`}
       tabIndex={-1}

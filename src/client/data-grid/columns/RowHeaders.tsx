@@ -11,7 +11,7 @@ import { HeaderCell } from "./HeaderCell.tsx";
 type Props = { grid: GridModel; table: RowHeaderTable };
 type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
 
-/** What stands before the rows of a swapped grid, in which the members are columns. */
+/** The headers of the rows in a swapped grid, in which the members are columns. */
 export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
   const { sortInfo } = grid;
   const keys = tellApart(table.headers.map(({ id }) => id));
@@ -44,7 +44,7 @@ export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: 
   );
 });
 
-/** Above the row headers: what the members are, which are the columns. */
+/** The header above the row headers. It names what the members are, such as "Store". */
 export const GridCorner = observer(function GridCorner({ grid, table }: Props) {
   const { sortInfo, gridData, layout } = grid;
   const [firstColumn] = gridData.columns;

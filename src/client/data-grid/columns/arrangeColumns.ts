@@ -4,7 +4,7 @@ import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { SummaryChoice } from "../rows/listRows.ts";
 import type { ColumnSize } from "./columnWidths.ts";
 
-/** A caption over several columns. */
+/** A header above several columns. */
 interface HeaderGroup {
   readonly id: string;
   readonly text: string;
@@ -19,18 +19,18 @@ export interface GridColumn extends PaneColumn {
   readonly text: string;
   readonly header: HeaderDescriptor;
   readonly group: HeaderGroup | undefined;
-  /** Its names lose their middle. */
+  /** Names in this column are shortened in the middle. */
   readonly isShortened: boolean;
 }
 
-/** Columns that stand side by side and scroll together. */
+/** Columns that scroll together. */
 export interface ColumnBand {
   readonly columns: readonly GridColumn[];
   readonly groups: readonly HeaderGroup[];
   readonly width: number;
 }
 
-/** Without the summary columns that the user has hidden. */
+/** Returns the columns without the summaries that the user has hidden. */
 export function chooseColumns(
   headers: readonly HeaderNode[],
   { hidesAverages, hidesTotals }: SummaryChoice,

@@ -64,6 +64,6 @@ it("turns the names of groups where not all headers could stay in view", () => {
   const highGroups = trees.filter(({ id }) => id !== "B");
   expect(turnedIn(highGroups, 200)).toEqual([]);
   expect(turnedIn(highGroups, 90)).toEqual(["A"]);
-  // A single row is not high enough for a name.
+  // A group of only one row is not high enough for vertical text.
   expect(turnedIn(trees, 90)).toEqual([]);
 });

@@ -5,11 +5,11 @@ import { type MeasureText, measureHeader } from "./columnWidths.ts";
 interface RowHeader {
   readonly id: string;
   readonly text: string;
-  /** Its name with those of the groups that it stands in. */
+  /** The name for screen readers, together with the names of its groups. */
   readonly label: string;
   readonly header: HeaderDescriptor;
   readonly isGroup: boolean;
-  /** Its text runs upwards. */
+  /** The text is vertical, and read upwards. */
   readonly isTurned: boolean;
   readonly row: number;
   readonly rowSpan: number;
@@ -20,7 +20,7 @@ interface RowHeader {
 export interface RowHeaderTable {
   readonly headers: readonly RowHeader[];
   readonly width: number;
-  /** The rows whose header a user has hidden. */
+  /** The ids of the rows whose headers the user has hidden. */
   readonly hiddenRows: ReadonlySet<string>;
 }
 
@@ -32,12 +32,12 @@ interface PlacedNode {
   readonly rowSpan: number;
 }
 
-/** Pixels of a text that runs upwards. */
+/** The width of a header with vertical text, in pixels. */
 const TURNED_WIDTH = 24;
 
 /**
- * Lays the headers of a swapped grid's rows out beside them: a group spans all of its rows. Where
- * they would be too wide to stay in view, the names of groups run upwards. No name is longer than that.
+ * Arranges the headers beside the rows of a swapped grid. Each group spans all its rows. If the headers would
+ * be wider than `mostWidth`, the names of groups are vertical. No name is wider than `mostWidth`.
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
@@ -66,7 +66,7 @@ export function arrangeRowHeaders(
   return { headers, width, hiddenRows };
 }
 
-/** Where each level of groups starts, and where all headers end. */
+/** Returns the left edge of each level of headers, and the width of all levels together. */
 function placeLevels(
   placed: readonly PlacedNode[],
   byName: string,
@@ -80,7 +80,7 @@ function placeLevels(
     const end = (starts[level] ?? 0) + widthOf(node);
     if (node.children) starts[level + 1] = Math.max(starts[level + 1] ?? 0, end);
   }
-  // A header without others behind it reaches up to the rows.
+  // The innermost header of a row extends to the figures.
   const ends = placed.map(({ node, level }) => (starts[level] ?? 0) + widthOf(node));
   return { starts, width: Math.max(measureName(byName), ...ends) };
 }

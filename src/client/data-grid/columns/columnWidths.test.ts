@@ -3,7 +3,7 @@ import { readHeaders } from "../gridData.ts";
 import { calculateColumnWidths, type MeasureText } from "./columnWidths.ts";
 import { measureByCharacter } from "./measureCells.ts";
 
-/** Every character is 6 px wide, a strong one 7. */
+/** Each character is 6 px wide, or 7 px in bold text. */
 const measure: MeasureText = (text, weight) => (weight === "strong" ? 7 : 6) * text.length;
 const MARGINS = 16;
 

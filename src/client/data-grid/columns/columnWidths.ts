@@ -6,36 +6,36 @@ import { alignOf } from "./arrangeColumns.ts";
 
 type Weight = "normal" | "strong";
 
-/** Gives the width of a text in a grid, in pixels. */
+/** Returns the width of a text in a grid, in pixels. */
 export type MeasureText = (text: string, weight?: Weight) => number;
 
 export interface ColumnSize {
   readonly width: number;
-  /** Some value has a sign behind it. All others keep its room free, so that figures line up. */
+  /** Some values are followed by an icon. The others leave the same room, so that all figures are aligned. */
   readonly hasSigns: boolean;
-  /** Some text may not fit, and must not run into the next column. */
+  /** Some text may not fit, and must not overlap the next column. */
   readonly isTight: boolean;
-  /** There is no room for whole names. */
+  /** The column has no room for complete names. */
   readonly isShortened?: boolean;
 }
 
 const NARROWEST = 75;
-/** A few screens of them. */
+/** How many rows are measured in all columns. They fill a few screens. */
 const FIRST_ROWS = 100;
-/** Ways to mark a value that need no room behind it. */
+/** Styles that mark a value without an icon. */
 const SIGNLESS = /style-(cell|text)/;
 const STRONG_MARK = /style-text/;
 
 interface Limits {
-  /** What is added to each column. */
+  /** The width that is added to each column. */
   readonly extraWidth?: number;
-  /** Columns that begin beyond it are as wide as their first rows need. */
+  /** Columns that start beyond this position are only measured by their first rows, which saves time. */
   readonly reach?: number | undefined;
-  /** The most that captions get where the figures below them need less. */
+  /** The largest width that a column gets only because of its caption. */
   readonly mostForCaption?: number;
 }
 
-/** By data index, as wide as the widest text of each column. */
+/** Returns the sizes of the columns by their `dataIndex`. Each column is as wide as its widest text. */
 export function calculateColumnWidths(
   headers: readonly HeaderNode[],
   records: readonly GridRow[],
@@ -61,7 +61,10 @@ export function calculateColumnWidths(
   return sizes;
 }
 
-/** What a caption says of its columns, such as their dates, is to be read to its end. */
+/**
+ * Widens the columns of a group until its caption fits. It may contain something important, such as their
+ * dates.
+ */
 function widenGroup(
   { header, children = [] }: HeaderNode,
   sizes: Map<string, ColumnSize>,
@@ -74,7 +77,8 @@ function widenGroup(
   });
   const width = own.reduce((sum, { size }) => sum + size.width, 0);
   const text = header.text ?? "";
-  // What overflows two lines anyway may be endless, and would hold up the page for as long.
+  // Don't search for the best line break in texts that need more than two lines anyway. With very long texts,
+  // this would block the page.
   const isTooLong = measureCaption(text, measure) > 2 * most;
   const missing = (isTooLong ? most : Math.min(measureInTwoLines(text, measure), most)) - width;
   if (missing <= 0) return;
@@ -83,7 +87,7 @@ function widenGroup(
   }
 }
 
-/** The least width at which a caption takes no more than two lines. */
+/** Returns the smallest width at which a caption fits on two lines. */
 function measureInTwoLines(text: string, measure: MeasureText): number {
   const words = text.split(" ");
   const widths = words.map((_, index) =>
@@ -95,12 +99,12 @@ function measureInTwoLines(text: string, measure: MeasureText): number {
   return Math.min(...widths);
 }
 
-/** The width of a caption that stands over several columns. */
+/** Returns the width of a caption above several columns. */
 export function measureCaption(text: string, measure: MeasureText): number {
   return Math.ceil(measure(text, "strong")) + 2 * CELL_PADDING;
 }
 
-/** The width of a header that keeps its text when the grid is sorted by it. */
+/** Returns the width of a header with its text and the arrow of the sort order. */
 export function measureHeader(text: string, measure: MeasureText): number {
   return Math.ceil(measure(text, "strong")) + SORT_ARROW_WIDTH + 2 * CELL_PADDING;
 }
@@ -147,7 +151,7 @@ function measureContents(
   return new Map(columns.map(({ dataIndex, content }) => [dataIndex, content]));
 }
 
-/** Row by row: to look at all rows for each column would take twice as long. */
+/** Row by row, because going through all rows for each column takes twice as long. */
 function measureRows(
   records: readonly GridRow[],
   columns: readonly MeasuredColumn[],
@@ -159,7 +163,7 @@ function measureRows(
       const { dataIndex, colorField, inlineStyleField, isName, content } = column;
       const look = record[colorField] ? addSign(content, record, dataIndex) : "";
       const isTight = Boolean(record[inlineStyleField]);
-      // Names get stronger when their row is opened, and are not to push the figures aside then.
+      // Names become bold when their row is expanded, and must not move the figures.
       const isOpened = isName && record.leaf === false;
       const isStrong = isStrongRow || isOpened || isTight || STRONG_MARK.test(look);
       const text = String(record[dataIndex] ?? "");
@@ -169,7 +173,7 @@ function measureRows(
   }
 }
 
-/** Makes room for the sign behind a marked value, and gives its style. */
+/** Reserves room for the icon after a marked value, and returns the style of the mark. */
 function addSign(content: Content, record: GridRow, dataIndex: string): string {
   const style = String(record[`${dataIndex}_style`]);
   const hasSign = !SIGNLESS.test(style);

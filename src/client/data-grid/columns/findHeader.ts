@@ -2,17 +2,17 @@ import { readList, readObject, readText } from "../../../shared/core/readers.ts"
 import type { GridData, HeaderDescriptor } from "../gridData.ts";
 import type { DataGridLayout } from "../layout.ts";
 
-/** Where a swapped grid names its members: above the headers of the rows. */
+/** The id of the header in the upper left corner of a swapped grid, above the row headers. */
 export const CORNER_ID = "member";
 
 interface TappedHeader {
   readonly header: HeaderDescriptor;
   readonly canSort: boolean;
-  /** The names of what its menu lists. */
+  /** The names of the items in the header's menu. */
   readonly menu: readonly string[];
 }
 
-/** What can be done with the header of a column, a group of columns or a row. These share ids. */
+/** Finds a header, and what the user can do with it. A row and a column may have the same id. */
 export function findHeader(
   id: string,
   isOfRow: boolean,
@@ -37,8 +37,8 @@ export function findHeader(
   const group = bands.flatMap(({ groups }) => groups).find((each) => each.id === id);
   const { header } = column ?? group ?? {};
   if (!header) return undefined;
-  // Groups can have a data index too, but no values. In a swapped grid the columns are members, which
-  // have no order of their own.
+  // Groups have no values to sort by, even if they have a `dataIndex`. In a swapped grid, the columns are
+  // members, by which the server can't sort.
   const canSort =
     !rowHeaders && column !== undefined && Boolean(header.dataIndex) && header.sortable !== false;
   return { header, canSort, menu: readMenu(header) };

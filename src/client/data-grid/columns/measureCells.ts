@@ -3,16 +3,16 @@ import { FONT_SIZE } from "../sizes.ts";
 import type { MeasureText } from "./columnWidths.ts";
 
 const FIRST_PRINTED = 32;
-/** Nearly all texts are written with these. */
+/** The codes of almost all characters in texts are below this number. */
 const LATIN = 128;
 const UNKNOWN = -1;
 
-/** Measures texts in the fonts in which grids draw them, as far as the browser has loaded these. */
+/** Returns a function that measures texts in the fonts of grids. Call it again when a font has loaded. */
 export function measureCells(): MeasureText {
   const page = getComputedStyle(document.documentElement);
   const { size, letterSpacing } = readTextStyle(FONT_SIZE);
   const measureIn = (weight: string) => {
-    // One for each font: to change it takes longer than to measure with it.
+    // Each font has its own context, because changing the font takes longer than measuring.
     const context = document.createElement("canvas").getContext("2d");
     if (!context) return ({ length }: string) => length * size;
     context.font = `${page.getPropertyValue(weight)} ${size}px ${page.fontFamily}`;
@@ -24,8 +24,8 @@ export function measureCells(): MeasureText {
 }
 
 /**
- * Adds up the widths of single characters: close enough for columns, and many times faster than
- * measuring each text. Grids have but a few dozen, and each is measured when it is first met.
+ * Adds up the widths of single characters. This is accurate enough for columns, and many times faster than
+ * measuring each text. Each character is measured only once.
  */
 export function measureByCharacter(measure: (text: string) => number): (text: string) => number {
   const latin = new Float64Array(LATIN).fill(UNKNOWN);

@@ -1,10 +1,13 @@
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
 import type { MemberPath } from "../rows/paths.ts";
 
-/** The order of the columns in each group, by its data index; that of the grid itself under "". */
+/**
+ * The order of the columns in each group, by the group's `dataIndex`. The entry "" is the order of the whole
+ * grid.
+ */
 export type ColumnOrder = { readonly [group: string]: readonly string[] };
 
-/** Adds the columns that the rows below an expanded member need, where the server's order has them. */
+/** Adds the columns that the rows below an expanded member need, in the server's order. */
 export function placeColumns(
   headers: readonly HeaderNode[],
   added: readonly HeaderDescriptor[],
@@ -30,7 +33,10 @@ export function removeColumns(
   });
 }
 
-/** The server's order names the members of the levels that it knows of; the new ones follow them. */
+/**
+ * Adds the columns for the names of new levels to the server's order, which may not contain them yet. They
+ * follow the other names.
+ */
 function orderMembers(
   order: readonly string[],
   added: readonly HeaderDescriptor[],
@@ -65,7 +71,7 @@ function isNamed({ id, header }: HeaderNode, name: string | undefined): boolean 
   return name !== undefined && (header.dataIndex === name || id === name);
 }
 
-/** Behind the nearest of those that the order has before it. */
+/** Inserts a column after the nearest one that precedes it in the order. */
 function insert(
   nodes: readonly HeaderNode[],
   node: HeaderNode,
@@ -78,7 +84,10 @@ function insert(
   return nodes.toSpliced(position + 1, 0, node);
 }
 
-/** Servers that give no `columnGroupOrder` have the members first, then one description, then the figures. */
+/**
+ * For servers that send no `columnGroupOrder`. The names of the members precede the figures, and the
+ * description follows the first name.
+ */
 function placeAfterMembers(
   headers: readonly HeaderNode[],
   added: readonly HeaderDescriptor[],

@@ -11,18 +11,18 @@ interface Choice {
 
 interface Source {
   readonly given: unknown;
-  /** The row that the server leads to. */
+  /** The row that the server has focused. */
   readonly focusRow: GridRow | undefined;
 }
 
-/** Which rows are chosen: the one in focus, or several that something is to be done with. */
+/** The selected rows: the one that the server has focused, or those that the user has selected. */
 export class RowSelection {
   readonly #source: Source;
-  /** Each answer starts anew. */
+  /** The user's selection, which ends with the next answer. */
   readonly #choice: Tied<Choice>;
-  /** The row that a card is open about. As long as it is, the row looks chosen. */
+  /** The row whose panel is open. It looks selected until the panel closes. */
   opened: object | undefined = undefined;
-  /** What is to be chosen in the answer that is awaited. */
+  /** The selection that must remain after the current request. */
   kept: Choice | undefined = undefined;
 
   constructor(source: Source) {
@@ -37,7 +37,7 @@ export class RowSelection {
     return this.#own ?? ofAnswer;
   }
 
-  /** The answer has not made it: its user has, or it goes on from the rows before. */
+  /** Whether the selection was made by the user, not by the server's answer. */
   get isOwn(): boolean {
     return this.#own !== undefined;
   }
@@ -50,13 +50,13 @@ export class RowSelection {
     return this.current.mode === "MULTI";
   }
 
-  /** Tells of a row whether it is chosen. Another choice gives another function. */
+  /** A function that returns whether a row is selected. Each change of the selection replaces it. */
   get test(): (row: GridRow) => boolean {
     const { keys } = this.current;
     return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
   }
 
-  /** The same for the eye. */
+  /** A function that returns whether a row looks selected. Each change of the selection replaces it. */
   get isMarked(): (row: GridRow) => boolean {
     const { opened, test } = this;
     return (row) => row === opened || test(row);
@@ -66,10 +66,13 @@ export class RowSelection {
     return this.test(row);
   }
 
-  /** Tells whether the row can be chosen at all. Without any row left, the next tap opens again. */
+  /**
+   * Selects or deselects a row. Returns false if it can't be selected. After the last row is deselected, a
+   * tap opens a row's panel again.
+   */
   choose(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
     if (!isMember(row)) return false;
-    // Nobody has chosen the row in focus: a choice of several begins without it.
+    // The user has not selected the focused row, so a selection of several rows starts without it.
     const isBegun = this.isMultiple || mode === "SIMPLE";
     const keys = new Set(isBegun ? this.current.keys : []);
     if (isChosen) keys.add(keyOf(row));
@@ -82,7 +85,7 @@ export class RowSelection {
     this.#choice.value = { mode: "SIMPLE", keys: new Set() };
   }
 
-  /** Has the same members chosen in the answer, from the moment it comes. */
+  /** Keeps the selection while a request changes the rows. */
   async keepFor(ask: () => Promise<boolean>): Promise<void> {
     const { current } = this;
     this.kept = current;
@@ -91,7 +94,7 @@ export class RowSelection {
   }
 }
 
-/** Whether all rows stand under the same member. */
+/** Whether all rows are below the same member. */
 export function shareParent(rows: readonly GridRow[]): boolean {
   const [first, ...others] = rows.map(({ path }) => (decodePath(path) ?? []).slice(0, -1));
   return others.every((parent: MemberPath) => isSamePath(parent, first ?? []));
@@ -101,7 +104,7 @@ function isMember(row: GridRow): boolean {
   return Boolean(row.hostcode) && !isTotalOrAverage(row);
 }
 
-/** Once rows are expanded, a member can stand under several others: its path tells them apart. */
+/** Uses the whole path, because a member can be below several others when rows are expanded. */
 function keyOf({ path, hostcode = "" }: GridRow): string {
   const items = decodePath(path) ?? [hostcode];
   return items.map((item) => (typeof item === "string" ? item : item.hostCode)).join("\n");

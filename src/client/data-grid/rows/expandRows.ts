@@ -15,7 +15,7 @@ import {
   startsWithPath,
 } from "./paths.ts";
 
-/** Puts the rows that the server sent for expanded members below them. */
+/** Inserts the rows that the server has sent below their expanded members. */
 export function expandRows(
   data: GridData,
   { columns, expansions, keyDimensions }: Expansion,
@@ -33,7 +33,10 @@ export function expandRows(
   };
 }
 
-/** Takes away all rows below these members, and the columns that only they used. */
+/**
+ * Removes all rows below these members, and the columns that only these rows used. `collapsed` lists all
+ * members that were expanded.
+ */
 export function collapseRows(
   data: GridData,
   paths: readonly MemberPath[],
@@ -64,7 +67,7 @@ export function collapseRows(
   return { data: { ...left, columns: dropUnused(left, removed) }, collapsed };
 }
 
-/** The keys of the members that have their rows below them. */
+/** Returns the keys of all expanded members. */
 export function listExpanded({ records, pinned }: GridData): ReadonlySet<string> {
   const open = [...records, ...(pinned?.records ?? [])].filter((row) => row.isExpanded === true);
   return new Set(open.map((row) => keyOfPath(decodePath(row.path) ?? [])));
@@ -101,7 +104,7 @@ function insertChildren(
   return expanded;
 }
 
-/** More of the members below one that stands open take the place of the row that asked for them. */
+/** Replaces the "more..." row below an expanded member with the rows that it has loaded. */
 function addMissing(
   rows: readonly GridRow[],
   path: MemberPath,
@@ -117,7 +120,7 @@ function addMissing(
   return rows.toSpliced(place, 1, ...children.filter(isMissing));
 }
 
-/** What says which member a row belongs to: the rows below it repeat it. */
+/** Returns the fields that describe the member of a row. The rows below it repeat them. */
 function listNames(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
   const described = listLeaves(headers).flatMap(({ dataIndex, headerSubType }) =>
     headerSubType === "description" || headerSubType === "dimension" ? [dataIndex] : [],
@@ -133,7 +136,7 @@ function flatten(row: GridRow): readonly GridRow[] {
   return [row, ...(row.children ?? []).flatMap(flatten)];
 }
 
-/** The row that asks for more children has no member of its own. */
+/** A "more..." row has no member of its own. */
 function parentPathOf(row: GridRow, path: MemberPath | undefined): MemberPath | undefined {
   if (row.rowType === "expandedMore") return decodePath(row.parentPath);
   return path && path.length > 1 ? path.slice(0, -1) : undefined;

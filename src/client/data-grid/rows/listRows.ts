@@ -1,28 +1,27 @@
 import type { GridData, GridRow } from "../gridData.ts";
 
 export interface GridRows {
-  /** Shown in a band of their own that always stays in view. */
+  /** Rows that always stay in view, above the others. */
   readonly pinned: readonly GridRow[];
   readonly main: readonly GridRow[];
 }
 
-/** As the server knows them. Those for "secondary" ones are about columns. */
+/** The widget's properties, by the names that servers use. Those with "secondary" are about columns. */
 export interface SummarySettings {
   readonly hideGridAverages?: unknown;
   readonly hideGridTotals?: unknown;
   readonly hideGridSecondaryAverages?: unknown;
   readonly hideGridSecondaryTotals?: unknown;
-  /** Shows all summary rows. */
   readonly displayAnyGridSummaryRow?: unknown;
 }
 
-/** Which summary columns or rows a user has chosen to see. */
+/** Which summary columns or rows the user has hidden. */
 export interface SummaryChoice {
   readonly hidesAverages: boolean;
   readonly hidesTotals: boolean;
 }
 
-/** The two settings swap their meaning when members and measures change places. */
+/** In a swapped grid, the settings for rows apply to the columns, and the other way round. */
 export function readSummaryChoice(
   properties: SummarySettings,
   along: "rows" | "columns",
@@ -42,7 +41,10 @@ function showsAll({ displayAnyGridSummaryRow }: SummarySettings): boolean {
   return displayAnyGridSummaryRow === true;
 }
 
-/** Summary rows may come apart from the others. Else they are among them, chosen by the server. */
+/**
+ * Returns the visible rows. Some servers send all summary rows in `rowTotals`. Others send only the visible
+ * ones, among the other rows.
+ */
 export function listRows(
   data: GridData,
   properties: SummarySettings,
@@ -57,12 +59,12 @@ export function listRows(
   return { pinned: data.pinned ? withTotals(data.pinned) : [], main: withTotals(data) };
 }
 
-/** Any other kind of summary is shown only to those who want them all. */
+/** Summaries that are neither averages nor totals are only visible with `displayAnyGridSummaryRow`. */
 function isWanted({ rowId = "" }: GridRow, { hidesAverages, hidesTotals }: SummaryChoice): boolean {
   return (rowId.includes("average") && !hidesAverages) || (rowId.includes("total") && !hidesTotals);
 }
 
-/** In place of more members, among all or below one. */
+/** Whether this is a "more..." row, at the end of the grid or below an expanded member. */
 export function asksForMore({ headerId, rowType }: GridRow): boolean {
   return headerId === "more" || rowType === "more" || rowType === "expandedMore";
 }
@@ -73,12 +75,12 @@ export function isSummaryRow({ rowId, hostcode }: GridRow): boolean {
   return hostcode === undefined && rowId !== undefined && SUMMARIES.test(rowId);
 }
 
-/** The rows that hold no member: they can be neither chosen nor opened. */
+/** Totals and averages have no member, so they can't be selected or expanded. */
 export function isTotalOrAverage({ rowId }: GridRow): boolean {
   return rowId === "total" || rowId === "average";
 }
 
-/** It is one of the members that the grid lists, and neither below one nor in place of several. */
+/** Whether the row is a member of the first level. Members below it, summaries and "more..." rows are not. */
 export function isOfFirstLevel(row: GridRow): boolean {
   return (row.groupBy ?? 1) === 1 && !asksForMore(row) && !isSummaryRow(row);
 }

@@ -1,12 +1,12 @@
 import { parseJson } from "../../../shared/core/json.ts";
 
-/** One step of a path: a host code, or an object that holds it beside the member's name. */
+/** A member in a path: its host code, or an object with its host code and name. */
 type PathItem = string | { readonly hostCode?: string; readonly description?: string };
 
-/** A member and those above it, the first level first. */
+/** The path to a member. It starts with the member on the first level. */
 export type MemberPath = readonly PathItem[];
 
-/** With the feature `usesMemberList`, servers write a path as JSON text. */
+/** Reads a path. With the feature `usesMemberList`, servers send it as JSON text. */
 export function decodePath(path: unknown): MemberPath | undefined {
   if (typeof path !== "string") return Array.isArray(path) ? path : undefined;
   return decodePath(parseJson(path));
@@ -20,12 +20,12 @@ export function startsWithPath(path: MemberPath, start: MemberPath): boolean {
   return start.every((item, level) => isSameItem(item, path[level]));
 }
 
-/** The same text for the same path: to look up one of many. */
+/** Returns a text that is the same for equal paths, as a key for maps and sets. */
 export function keyOfPath(path: MemberPath): string {
   return JSON.stringify(path.map((item) => (typeof item === "string" ? item : [item.hostCode])));
 }
 
-/** Where a path stands among others, whatever form they have; -1 if it does not. */
+/** Returns the index of a path in a list, or -1. The list may contain paths in other formats. */
 export function findPathIndex(path: MemberPath, paths: readonly unknown[]): number {
   return paths.findIndex((other) => isSamePath(path, decodePath(other) ?? []));
 }

@@ -1,8 +1,9 @@
 import type { GridRow } from "../gridData.ts";
 
 /**
- * Rows with headers of their own, in the order of these. Each names its header: servers may leave out
- * rows without figures, or send them in another order. Rows that name none stay as they came.
+ * Returns the rows in the order of their headers, which their `rowId` names. Servers may send rows in another
+ * order, or leave out rows without figures, which are added here. If no row has the id of a header, the order
+ * doesn't change.
  */
 export function putBesideHeaders(
   rows: readonly GridRow[],

@@ -9,7 +9,7 @@ import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
 
-/** The members of one key or dimension, of which a collection is made. */
+/** The page on which the user chooses members of one key or dimension for a new collection. */
 export class CollectionMembers implements PanelPage {
   readonly name = "keyDimMemberListPanel";
   readonly #messages: Messages;
@@ -23,7 +23,8 @@ export class CollectionMembers implements PanelPage {
     this.#pages = pages;
     this.#node = node;
     const askAndLook = learnExclusion(ask, () => {
-      // Later answers repeat it, which the user may have changed by then.
+      // Only the first answer about excluded members counts, because the user may have changed the setting by
+      // the next one.
       if (this.picker.selection.isPartial) this.picker.exclude(true);
     });
     this.picker = new MemberPicker(() => texts, {
@@ -47,7 +48,7 @@ export class CollectionMembers implements PanelPage {
     return this.picker.selection.members.length > 0;
   }
 
-  /** All members can be applied, too. */
+  /** Also true if no members are chosen, because that means all members. */
   get canApply(): boolean {
     const { failure, isLoading } = this.picker.list;
     return !isLoading && failure === undefined;
@@ -62,7 +63,7 @@ export class CollectionMembers implements PanelPage {
     return this.#pages.save(this.#chosen);
   }
 
-  /** Filters by them, without a name. */
+  /** Applies the chosen members as a filter, without saving them as a collection. */
   filter(): Promise<void> {
     return this.#pages.applyMembers(this.#chosen);
   }

@@ -6,7 +6,6 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { MemberPickerView } from "../../member-picker/MemberPickerView.tsx";
 import type { CollectionMembers } from "./CollectionMembers.ts";
 
-/** Members are chosen here, and then kept under a name or applied at once. */
 export const CollectionMembersPage = observer(function CollectionMembersPage(props: {
   page: CollectionMembers;
 }) {

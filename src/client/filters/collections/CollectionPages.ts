@@ -13,13 +13,13 @@ import { CollectionBrowser } from "./tree/CollectionBrowser.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 import { CollectionTree } from "./tree/CollectionTree.ts";
 
-/** All that the panel of filters offers for collections of members. */
+/** The part of the filter panel that shows, creates and applies collections. */
 export class CollectionPages {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly filterPanel: FilterPanel;
   readonly tree: CollectionTree;
-  /** What the tab shows. */
+  /** The list of saved collections in the panel's first tab. */
   readonly browser: CollectionBrowser;
 
   constructor(app: App, dashboard: Dashboard, filterPanel: FilterPanel) {
@@ -31,14 +31,14 @@ export class CollectionPages {
     observeFields(this);
   }
 
-  /** Only those who may do more with a dashboard than look at it have collections. */
+  /** Collections are only for users who may do more than view a dashboard. */
   get isOffered(): boolean {
     const { description, features } = this.#dashboard;
     const isAdvanced = description.isAdvancedViewer === true;
     return isAdvanced && features.hasFeature("privateCollections") && !this.filterPanel.isReadOnly;
   }
 
-  /** Whether the members of all keys can be listed, in place of those that the dashboard is about. */
+  /** Whether the user can choose to see all keys, not only those that the dashboard uses. */
   get canShowShowAllForCollections(): boolean {
     const { description, features } = this.#dashboard;
     const isViewed = description.currentMode === "view";
@@ -49,56 +49,59 @@ export class CollectionPages {
     );
   }
 
-  /** Whether what is chosen in a filter can be kept. */
+  /** Whether the choice in a filter can be saved as a collection. */
   canSave({ filter }: FilterChoice): boolean {
     return this.isOffered && !filter.isOfDates && !filter.isOfPrices;
   }
 
-  /** Begins a new collection. */
   create(): void {
     const page = new NewCollection(this.#app, this.#dashboard, this);
     this.filterPanel.panel.show(page);
     void page.load();
   }
 
-  /** Keeps the members of a filter under a name. */
+  /** Saves the chosen members of a filter as a collection. */
   async saveFilter(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
     const [whole] = (await this.filterPanel.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
     const { keyId, dimId = -1 } = whole;
-    // A filter by a collection holds none of its members: they stand on its page.
+    // The filter of a collection doesn't contain the members. Take them from the list on its page.
     const { members } = filter.collection ? origin.passing : whole.passing;
     const passing = { ...origin.passing, members, isWhole: true } as const;
     await this.save({ keyId, dimId, title: picker.title, passing }, origin);
   }
 
-  /** Asks where to keep members, and under which name. `origin` is the filter that they come from. */
+  /**
+   * Opens the page that asks for a folder and a name. `origin` is the filter in which the members were
+   * chosen.
+   */
   async save(chosen: ChosenMembers, origin?: FilterChoice): Promise<void> {
     const { tree } = this;
     const isKnown = () => tree.findBranch(chosen.keyId, chosen.dimId) !== undefined;
     if (tree.isEmpty && !(await tree.load())) return;
-    // The members may be of what no widget of the dashboard is about.
+    // By default, the tree only contains the keys that the dashboard uses. The members may belong to another
+    // one.
     if (!isKnown() && !(await tree.load({ showsAll: true }))) return;
     this.filterPanel.panel.show(new SaveCollection(this.#app, this, chosen, origin));
   }
 
-  /** Filters by members that have no name. They stay chosen where that fails. */
+  /** Applies members as a filter without saving them as a collection. If that fails, they stay selected. */
   async applyMembers(chosen: ChosenMembers): Promise<void> {
     const { keyId, dimId } = chosen;
     const named = await this.#askForIdentifier({ keyId, dimId });
     if (!named.ok) return this.#app.connection.showFailure(named);
     const { add, choices, context, panel, withdraw } = this.filterPanel;
     const filter = filterOfMembers(chosen, named.data, context);
-    // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have
-    // the same name. Then the last one counts.
+    // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have the
+    // same identifier. The new filter then replaces the previous one.
     const replaced = choices.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = add(filter, replaced);
     await panel.apply();
     if (panel.isOpen) withdraw(added, replaced);
   }
 
-  /** Lists saved collections among the filters, where they wait to be applied. */
+  /** Adds saved collections to the list of filters, where they wait to be applied. */
   async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
     const { add, context, panel, showTab } = this.filterPanel;
     const chosen: Filter[] = [];
@@ -109,17 +112,20 @@ export class CollectionPages {
         ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!named.ok) return this.#app.connection.showFailure(named);
-      // What its filter is to be called, not all servers say.
+      // Some servers don't send `keyDimText`, which becomes the name of the filter.
       const { text = "" } = this.tree.findBranch(keyId, dimId ?? -1) ?? {};
       chosen.push(filterOfCollection({ keyDimText: text, ...fields }, named.data, context));
     }
-    // Only with its members, a collection tells whether it leaves them out.
+    // Load the members at once, because only this answer says whether the collection excludes them.
     for (const filter of chosen) void add(filter, origin).picker.load();
     panel.backToStart();
     showTab("available");
   }
 
-  /** The server's name for what is chosen; without one, the ids tell. */
+  /**
+   * Requests the server's identifier for a filter. Returns null if the server has none, and the filter is
+   * then identified by its ids.
+   */
   async #askForIdentifier(of: object): Promise<Answer<unknown>> {
     const { closed, features } = this.#dashboard;
     if (!features.hasFeature("supports-webapi-calculate-collection-identifier")) {

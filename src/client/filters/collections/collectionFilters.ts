@@ -2,17 +2,17 @@ import { Filter, type WholeChoice } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 
-/** Members of one key or dimension that are to be kept or applied together. */
+/** Members of one key or dimension that will be saved as a collection or applied as a filter. */
 export interface ChosenMembers {
   readonly keyId: number | undefined;
-  /** -1 where they are those of the key itself. */
+  /** -1 for the members of the key itself. */
   readonly dimId: number;
-  /** What they are of. */
+  /** The name of the key or dimension. */
   readonly title: string;
   readonly passing: WholeChoice;
 }
 
-/** A filter by members that nobody has given a name. */
+/** Creates a filter by members that are not saved as a collection. */
 export function filterOfMembers(
   chosen: ChosenMembers,
   identifier: unknown,
@@ -30,7 +30,7 @@ export function filterOfMembers(
   return filter.selecting(passing);
 }
 
-/** A filter by a collection of the server, under its name and that of its category. */
+/** Creates a filter by a saved collection. */
 export function filterOfCollection(
   node: NodeFields,
   identifier: unknown,

@@ -49,7 +49,7 @@ async function start(dataSet: number = DATA_SET.standard) {
       for (const name of names) browser.open(find(browser.walk, name));
     };
     const select = (name: string) => browser.toggle(find(browser.walk, name));
-    /** Opens the page of the filter that is a collection. */
+    /** Opens the page of the first filter that uses a collection. */
     const openCollection = async () => {
       const choice = filters.choices.find(({ filter }) => filter.collection);
       if (!choice) throw new Error("No filter is a collection.");
@@ -61,7 +61,7 @@ async function start(dataSet: number = DATA_SET.standard) {
       filters.choices.flatMap((choice) => (choice.isRemoved ? [] : (choice.pills ?? [])));
     return { filters, browser, page, choose, goTo, select, openCollection, pills };
   };
-  /** The stores that the dashboard still shows. */
+  /** Returns the names of the stores in the dashboard's grid. */
   const stores = () => {
     const widget = current.widgets.find(({ id }) => id === 1);
     const rows = widget && current.contentOf(widget, GridContent).rows.main;
@@ -103,7 +103,8 @@ test("members are saved in a new folder, applied as a filter and found again", a
   const { choose, filters, page, pills } = await openPanel();
   await (await choose("Ghent", "Antwerp")).save();
   const saving = page(SaveCollection);
-  // Where everybody may save. Nothing can stand above the categories.
+  // The page starts in the private category, where every user may save. Nothing can be saved above the
+  // categories.
   expect([saving.title, saving.canSave]).toEqual(["/Private/", true]);
   saving.walk.back();
   expect([saving.title, saving.canSave, saving.canAddFolder]).toEqual(["/", false, false]);
@@ -201,7 +202,8 @@ test("a collection in the list of filters shows who is in it, and whether they a
     return found;
   };
   expect(find().pills).toEqual(["Far Away"]);
-  // It leaves them out itself. Told of that as well, a server could take it for the opposite.
+  // The server knows that this collection excludes its members. If the client sent that, too, a server could
+  // take it for the opposite.
   expect(find().filter.isExcluded).toBe(false);
   await filters().panel.apply();
   expect(stores()).toEqual(all.filter((name) => name !== "Ghent" && name !== "Porto"));
@@ -235,7 +237,7 @@ test("a new collection begins with the members that are left out as such", async
   const shown = stores();
   const { picker, filter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
-  // What the user makes of it stays, also when the list has to be asked for again.
+  // The user's choice stays when the list is loaded again.
   picker.exclude(false);
   await picker.retry();
   expect(picker.isExcluded).toBe(false);
@@ -417,7 +419,7 @@ test("a collection that leaves its members out says so before it is applied, and
   await browser.apply();
   await settle();
   const choice = filters.choices.find(({ filter }) => filter.collection);
-  // Its server knows that, and isn't told.
+  // The server knows that this collection excludes its members, so the client doesn't send it.
   expect([choice?.isExcluded, filters.edited.at(-1)?.isExcluded]).toEqual([true, false]);
   await filters.collections.saveFilter(await openCollection());
   page(SaveCollection).setName("Rebuilt");
@@ -742,7 +744,7 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   const saving = page(SaveCollection);
   saving.walk.back();
   follow(saving.walk, "Brindle & Rowe", "Under Review");
-  // As phones write a word that they offer.
+  // Phones add a space after a word that they suggest.
   saving.setName("Ports ");
   for (const answer of ["no", "yes"]) {
     const saved = saving.save();

@@ -6,7 +6,7 @@ import type { Filter } from "../../widgets/Filter.ts";
 import type { FilterLocks } from "./FilterLocks.ts";
 import "./global-filters.css";
 
-/** Locks all filters of the list at once. */
+/** Locks or unlocks all filters in the list. */
 export const LockRow = observer(function LockRow({ locks }: { locks: FilterLocks }) {
   const texts = useTexts();
   return (
@@ -26,7 +26,7 @@ type FilterLockProps = { locks: FilterLocks; filter: Filter; name: string };
 
 export const FilterLock = observer(function FilterLock({ locks, filter, name }: FilterLockProps) {
   const texts = useTexts();
-  // The names below each other begin in one line.
+  // Keeps the names of all filters aligned.
   if (!locks.canLock(filter)) return <span className="icon-spacer" />;
   return (
     <Padlock

@@ -4,7 +4,7 @@ import type { FilterPanel } from "../FilterPanel.ts";
 import { readChoices } from "../selectionSet.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
 
-/** The padlocks in the panel: a locked filter holds for all dashboards. */
+/** The padlocks in the filter panel. A locked filter applies to all dashboards. */
 export class FilterLocks {
   readonly #global: GlobalFilters;
   readonly #panel: FilterPanel;
@@ -27,12 +27,12 @@ export class FilterLocks {
     return this.#global.isLocked(filter);
   }
 
-  /** Takes the filter as the user has it in the panel, applied or not. */
+  /** Locks the filter with the user's changes in the panel, even if they are not applied yet. */
   toggle(filter: Filter): Promise<void> {
     return this.#lock(!this.isLocked(filter), (each) => each.isSameAs(filter));
   }
 
-  /** Unlocks all if any is locked. */
+  /** Unlocks all filters if any is locked. Otherwise, locks all of them. */
   toggleAll(): Promise<void> {
     return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#panel.edited));
   }

@@ -10,7 +10,7 @@ import "./global-filters.css";
 const PILLS_IN_LINE = 5;
 const MOST_PILLS = 10;
 
-/** What is locked for all dashboards, for the first page. Nothing if there is nothing. */
+/** Lists the locked filters on the home page. Draws nothing if there are none. */
 export const GlobalFilterSummary = observer(function GlobalFilterSummary(props: {
   global: GlobalFilters;
 }) {

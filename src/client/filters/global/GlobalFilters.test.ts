@@ -20,7 +20,10 @@ async function start(server?: SampleServer) {
   const { app } = started;
   const { global } = app.filters;
   const { messages } = app;
-  /** Opens a dashboard, and answers the question if it comes. */
+  /**
+   * Opens a dashboard. If the client asks whether to apply the locked filters, closes the question with this
+   * answer.
+   */
   const open = async (reference: string, answer?: string) => {
     const opening = app.dashboards.showDashboard(reference, { alreadyOpened: true });
     await settle();
@@ -45,7 +48,7 @@ async function start(server?: SampleServer) {
     const { find, locks } = openPanel();
     return locks.toggle(find(name).filter);
   };
-  /** What the server has, in few words. */
+  /** Returns the locked filters that the server has stored: the names of their members, by key. */
   const kept = async () => {
     const answer = await app.connection.requestData<{ globalFilter: object }>({
       resource: "home",
@@ -62,7 +65,7 @@ async function start(server?: SampleServer) {
   return { ...started, global, messages, open, openPanel, lock, kept };
 }
 
-/** With the region locked at one member. */
+/** Starts with one locked filter, which selects the region Benelux. */
 async function startLocked(server?: SampleServer) {
   const started = await start(server);
   const { open, openPanel } = started;
@@ -82,7 +85,7 @@ test("a locked filter is listed, and every dashboard opens with it after a quest
     question: "Do you want to apply your global filters to this dashboard?",
     summary: "Region: Benelux",
   });
-  // "Don't ask me again" is ticked at first.
+  // "Don't ask me again" is ticked by default.
   expect(app.user.showGlobalFilterPrompt).toBe(false);
   expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "Region: Benelux" });
   const sent = server.requestsFor("dashboard/open").map(({ fields }) => fields.useGlobalFilterSet);
@@ -203,7 +206,7 @@ test("dashboards open with what is locked, also while nobody can tell what that 
   const { app, kept, lock, messages, open } = await start(server);
   await settle();
   expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "Region: Benelux" });
-  // What is locked already is not known, and must not be replaced.
+  // The client doesn't know which filters are already locked, so it must not replace them.
   await lock("Store");
   expect(messages.box?.message).toBe("Unexpected server error");
   expect(await kept()).toEqual({ "1 1": ["Benelux"] });
@@ -221,7 +224,7 @@ test("locked filters follow what is applied; what a dashboard does not show stay
   find("Dates").picker.tap({ hostCode: "Last year", name: "Last year" });
   await panel.apply();
   expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
-  // Dates that are locked along are named wherever they hold.
+  // The list also shows the dates that were locked with the filters.
   expect(global.rows.at(-1)?.members).toMatchObject([{ name: "Last year" }]);
   expect((await open(OVERVIEW)).summary).toBe("Last year | Region: Ireland, Benelux");
 });

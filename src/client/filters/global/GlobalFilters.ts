@@ -24,20 +24,20 @@ import { describeSet, type FilterNames, type GlobalFilterRow, readFilterNames } 
 
 type Choices = Pick<SelectionSet, "date" | "equiv">;
 
-/** Dashboards wait for the answer as they open, but not for ever. */
+/** A dashboard that opens waits for the locked filters, but no longer than this. */
 const LOAD_TIMEOUT_MS = 15_000;
 
 /**
- * The filters that the user has locked: the server keeps them, and every dashboard opens with them
- * unless the user says otherwise.
+ * The filters that the user has locked. The server stores them, and every dashboard opens with them unless
+ * the user declines.
  */
 export class GlobalFilters {
   readonly #app: App;
-  /** The server has told it since somebody last asked. */
+  /** The last request for the locked filters has succeeded, so `set` is complete. */
   #isCertain = false;
-  /** Its user was away, and may have locked others on another device. */
+  /** The user was away, and may have locked other filters on another device. */
   isOutdated = false;
-  /** Undefined until the server has told it. */
+  /** Undefined until the server has sent the locked filters. */
   set: SelectionSet | undefined = undefined;
   names: MapOf<FilterNames> = {};
 
@@ -46,7 +46,7 @@ export class GlobalFilters {
     observeFields(this);
   }
 
-  /** The server knows such filters. */
+  /** Whether the server supports locked filters. */
   get isOffered(): boolean {
     return this.#app.features.hasFeature("globalFilters");
   }
@@ -59,7 +59,7 @@ export class GlobalFilters {
     return this.isInUse && this.set ? describeSet(this.set, this.names, this.#app.texts) : [];
   }
 
-  /** A filter can be locked while it lets all pass. */
+  /** False if all locked filters let all members pass. */
   get hasEffect(): boolean {
     return this.rows.some(({ members }) => members?.length !== 0);
   }
@@ -70,19 +70,19 @@ export class GlobalFilters {
     return this.isInUse && key !== undefined && findKey(chosen, key) !== undefined;
   }
 
-  /** Gives the failure, if there is one; what was known before then stays. */
+  /** Returns the failure, if any. The previously loaded filters then stay. */
   load(): Promise<Failure | undefined> {
     if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
     return this.#loadOnce();
   }
 
-  /** Locks filters as they stand. Dates and prices go along if they are given. */
+  /** Locks filters with their current choices. `choices` contains the dates and prices to lock with them. */
   lock(filters: readonly WholeFilter[], choices?: Choices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
     return this.#change(filters, (known) => merge(known, locked), choices);
   }
 
-  /** To unlock filters, nobody has to know all that are chosen in them. */
+  /** Unlocks filters. Their lists of members may be incomplete. */
   unlock(filters: readonly Filter[], choices?: Choices): Promise<void> {
     return this.#change(filters, (known) => without(known, this.#keysOf(filters)), choices);
   }
@@ -95,8 +95,8 @@ export class GlobalFilters {
     const { connection, mask, texts } = this.#app;
     const release = mask.show(texts.LOADING);
     try {
-      // Without knowing what is locked already, perhaps on another device while they were not in use
-      // on this one, one would put this in its place.
+      // The change replaces all locked filters at the server, so load them first. The user may have locked
+      // other filters on another device.
       const failure = await this.#loadOnce();
       if (failure) return connection.showFailure(failure);
       const set = change(this.set ?? EMPTY_SET);
@@ -111,8 +111,8 @@ export class GlobalFilters {
   }
 
   /**
-   * What becomes of the locked filters when those of a dashboard change. Undefined if none is
-   * locked, or if nobody can tell: then the change is one of this dashboard alone.
+   * Returns the new set of locked filters after a change to the filters of a dashboard. Undefined if none is
+   * locked, or if the server doesn't answer. The change then only affects this dashboard.
    */
   async follow(
     before: readonly Filter[],
@@ -129,7 +129,7 @@ export class GlobalFilters {
       without(set, gone),
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
-    // The dates of the dashboard are locked along, and so are its prices, if they were chosen just now.
+    // Also lock the dates and prices of the dashboard if the user has just chosen them.
     const chosenNow = after.filter((filter) => !before.includes(filter));
     const { date, equiv } = readChoices(chosenNow);
     return {
@@ -139,20 +139,20 @@ export class GlobalFilters {
     };
   }
 
-  /** The settings and the first page lead here. */
+  /** Makes dashboards open with the locked filters again. */
   async turnOn(): Promise<void> {
-    // Another device of the user may have locked some since.
+    // The user may have locked other filters on another device since.
     const failure = await this.#loadOnce();
     if (failure) return this.#app.connection.showFailure(failure);
     if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#use(true);
   }
 
-  /** On this device alone, until somebody turns them on again. */
+  /** Ignores the locked filters on this device. The server keeps them for the others. */
   turnOff(): Promise<void> {
     return this.#use(false);
   }
 
-  /** Unlocks all of them for all devices, after a question. */
+  /** Unlocks all filters on all devices if the user confirms it. */
   async clear(): Promise<void> {
     const { messages, texts } = this.#app;
     const { CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER } = texts;
@@ -177,7 +177,7 @@ export class GlobalFilters {
     if (!answer.ok) return answer;
     this.#isCertain = true;
     this.isOutdated = false;
-    // What was locked meanwhile is newer than the answer.
+    // If the user has changed a lock since the request was sent, that is newer than the answer.
     if (this.set !== before) return undefined;
     this.set = readSelectionSet(toObject(answer.data).globalFilter) ?? EMPTY_SET;
     this.names = readFilterNames(answer.data);
@@ -200,7 +200,7 @@ export class GlobalFilters {
     await this.#app.entrance.store.keep({ useGlobalFilters: isInUse });
   }
 
-  /** The first page can name them before the server does. */
+  /** The home page shows these names until the server sends its own. */
   #rememberNames(filters: readonly Filter[]): void {
     const named = listKeyed(filters, this.#app.features).map(
       ([key, { displayText, name, title }]) => [
@@ -211,14 +211,16 @@ export class GlobalFilters {
     this.names = { ...this.names, ...Object.fromEntries(named) };
   }
 
-  /** All by which a set can hold them. */
+  /** Returns all keys by which a set can contain the filters. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
     const keyed = listKeyed(filters, this.#app.features);
     return keyed.flatMap(([key, { keyText }]) => [key, keyText]);
   }
 }
 
-/** What is locked travels with the filters of a dashboard as these are applied, and so do its dates. */
+/**
+ * The fields that update the locked filters. They are part of the request that applies a dashboard's filters.
+ */
 export function globalFields(set: SelectionSet): RequestFields {
   return {
     ...writeChosen(set, {

@@ -2,14 +2,15 @@ import { observable } from "mobx";
 import type { App } from "../../app/App.ts";
 
 /**
- * Whether a dashboard is to open with the filters that are locked for all. Undefined if the user
- * dismisses the question: then he or she does not want the dashboard now.
+ * Asks the user whether the dashboard should open with the locked filters. Returns undefined if the user
+ * closes the question. The dashboard should then not open at all.
  */
 export async function askToApply(app: App, signal: AbortSignal): Promise<boolean | undefined> {
   const { global } = app.filters;
   const isKnown = global.set !== undefined && !global.isOutdated;
   if (global.isInUse && !isKnown) await waitFor(app, signal, global.load());
-  // A failure keeps no dashboard from opening, and the server knows what is locked.
+  // If the locked filters could not be loaded, open the dashboard with them without asking. The server knows
+  // them.
   if (!global.set) return global.isInUse;
   if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
@@ -22,7 +23,7 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
     option,
   });
   const { box } = messages;
-  // Nobody waits for the dashboard any more.
+  // Close the question if the user has gone to another page.
   const close = () => messages.box === box && messages.closeBox();
   signal.addEventListener("abort", close, { once: true });
   const answer = await answering;
@@ -34,7 +35,10 @@ export async function askToApply(app: App, signal: AbortSignal): Promise<boolean
   return isWanted;
 }
 
-/** Under the mask that the dashboard would have. */
+/**
+ * Waits until the filters have loaded or the signal aborts. Shows the same mask as a dashboard that is
+ * loading.
+ */
 async function waitFor(app: App, signal: AbortSignal, loading: Promise<unknown>): Promise<void> {
   const left = new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
   await app.mask.until(Promise.race([loading, left]), app.texts.LOADING);

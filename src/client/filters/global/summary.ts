@@ -10,17 +10,17 @@ import { ALL_MEMBERS, type Chosen, type FilterMember } from "../../widgets/Filte
 import { findKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
-/** What people call a filter that is known by its key. */
+/** The names of a filter that users see. */
 export interface FilterNames {
   readonly keyDimName?: string;
   readonly collectionDisplayText?: string;
 }
 
-/** One filter that holds for all dashboards, as the first page tells of it. */
+/** A locked filter, as the home page shows it. */
 export interface GlobalFilterRow {
   readonly filterId: string;
   readonly dim: string;
-  /** Empty if it lets all pass; not there for a saved collection. */
+  /** Empty if all members pass. Undefined for a saved collection. */
   readonly members?: readonly FilterMember[];
   readonly collectionName?: string;
   readonly isExcluded: boolean;
@@ -39,7 +39,10 @@ const readAnswer = readObject({
   keyDimIdToGlobalFilterInfoMap: readNames,
 });
 
-/** A server sends one of the two: plain names (strict: `nameFilters`), or also those of collections. */
+/**
+ * Reads the names of the locked filters. Some servers send a map that only has the names of keys (strict:
+ * `nameFilters`). Others send a map that also has those of collections.
+ */
 export function readFilterNames(given: unknown): MapOf<FilterNames> {
   const { keyDimIdToNameMap, keyDimIdToGlobalFilterInfoMap } = readAnswer(given) ?? {};
   return keyDimIdToNameMap ?? keyDimIdToGlobalFilterInfoMap ?? {};
@@ -60,7 +63,9 @@ export function describeSet(
   ];
 }
 
-/** Of "Product.Art. No.", it is the first word. The other dots end words that are cut short. */
+/**
+ * Matches the name of the key, such as "Product." in "Product.Art. No.". The other dots end abbreviations.
+ */
 const KEY_NAME = /^.*\.(?![\s-]|$)/;
 
 function describeFilter(

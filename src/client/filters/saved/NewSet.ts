@@ -6,7 +6,7 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
-/** Asks under which name selections are to be kept. */
+/** The card that asks for a name to save a set of filters. */
 export class NewSet implements PanelPage {
   readonly #app: App;
   readonly #findSelections: () => Promise<SelectionSet | undefined>;
@@ -23,12 +23,15 @@ export class NewSet implements PanelPage {
     observeFields(this);
   }
 
-  /** The set that was loaded or saved last. Without another name, the selections go there. */
+  /**
+   * The name of the set that was loaded or saved last. It is overwritten if the user doesn't type another
+   * name.
+   */
   get openedName(): string | undefined {
     return this.#app.filters.saved.openedName;
   }
 
-  /** As sets are named. */
+  /** The name for the set. It is in lower case, like those of all sets. */
   get setName(): string {
     const typed = asMeant(this.typed).toLowerCase().trim();
     return typed || (this.openedName ?? "").toLowerCase().trim();

@@ -74,7 +74,7 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         onInput={({ currentTarget }) => tab.edit(currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
-          // Only the name is given up, not the panel.
+          // Escape cancels the renaming. It must not also close the panel.
           event.preventDefault();
           tab.edit(undefined);
         }}

@@ -34,7 +34,10 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
     if (!panel) throw new Error("The panel did not open.");
     return panel;
   };
-  /** Saves what the panel has, and answers the question if there is one. */
+  /**
+   * Saves the filters in the panel as a set. Returns the question that the client asks, if any, and closes it
+   * with this answer.
+   */
   const saveAs = async (name: string, answer?: string) => {
     const panel = openPanel();
     panel.saved.keep({} as Element);
@@ -62,7 +65,7 @@ test("a set is known by its name without capitals, and asked about before it is 
   openPanel().choices[0]?.picker.tap(BENELUX);
   expect(await saveAs("MY\u00a0set ", "no")).toContain("already exists");
   expect(requests("save")).toHaveLength(1);
-  // Without a name, it is the set that was saved last.
+  // Without a name, the client overwrites the set that was saved last.
   expect(await saveAs("", "yes")).toContain("already exists");
   expect(requests("save").map(({ filterSetId }) => filterSetId)).toEqual(["-1", "2"]);
 
@@ -176,7 +179,7 @@ test("a loaded set filters at once, also by what the dashboard does not offer", 
   await shown.apply();
   expect(shown.isOpen).toBe(false);
   expect(second.filterSummary).toMatch(/^Region: Benelux \| Department: \w+$/);
-  // Now it is one of its filters, and can be taken off again.
+  // The department is now a filter of this dashboard, and can be cleared.
   const added = openPanel().choices.find(({ title }) => title === "Department");
   expect(added?.canClear).toBe(true);
   expect(await saveAs("", "no")).toContain("already exists");
@@ -209,7 +212,8 @@ test.each<[string, (given: Started) => unknown, string[]]>([
   const { app, names, open, server } = started;
   await open();
   server.delay("filter", 50);
-  // Only a new name is put back at once, without waiting for the answer.
+  // When the user cancels, the client still waits for the answer, except after renaming a set. That can be
+  // undone.
   server.delay("filter/rename", 60_000, 1);
   const done = act(started);
   await settle();
@@ -236,7 +240,7 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
   await leave(filters);
   await settle();
   expect([names(), filters.panel.isOpen, requests("load")]).toEqual([expected, isOpen, []]);
-  // The next way out is free.
+  // After the renaming, a tap beside the panel closes it.
   await filters.panel.dismiss();
   expect(filters.panel.isOpen).toBe(false);
 });
@@ -301,7 +305,7 @@ test("a server without keys for filters gives sets back as they were saved", asy
   const { open, openPanel, saved } = await start({ dataSet: DATA_SET.older, server });
   const current = await open();
   const region = openPanel().choices.find(({ title }) => title === "Region");
-  // Nobody could tell it to leave members out.
+  // Requests to this server can't exclude members, so the user can't, either.
   expect(region?.picker.isExcluded).toBeUndefined();
   region?.picker.tap(BENELUX);
   const panel = current.interaction.cardOf(FilterPanel);
@@ -346,7 +350,7 @@ test("who is left out is kept by key and dimension, whatever names the members",
 test.each([
   ["dateWidget", {}, { date: "" }],
   ["equivFilter", {}, { equiv: "" }],
-  // It offers a value for each of its dates.
+  // In the older format, there is no value for an empty choice of dates.
   ["dateFilter", {}, {}],
   ["dateWidget", { date: "Year" }, { date: "Year" }],
   ["equivWidget", { equiv: "2023" }, { equiv: "2023" }],

@@ -17,16 +17,16 @@ const TROUBLE = {
 };
 const LATEST = "Please ensure you are running the latest version of the mobile app.";
 
-/** Another page of the client, such as a browser's tab, finds here what has become of the sets. */
+/** The storage key of the latest list of sets. Other tabs read it when it changes. */
 const CHANGED_KEY = "changedFilterSets";
 
 const readNews = readObject({ of: readText, list: readSavedSets });
 
-/** The filter sets that the user keeps at the server. */
+/** The filter sets that the user has saved at the server. */
 export class SavedSets {
   readonly #app: App;
   list: readonly SavedSet[];
-  /** The one that was loaded or saved last. */
+  /** The name of the set that was loaded or saved last. */
   openedName: string | undefined = undefined;
 
   constructor(app: App) {
@@ -38,7 +38,7 @@ export class SavedSets {
     if (visit) app.device.textChanges.on("changed", follow, visit.ended);
   }
 
-  /** Takes over the list that an answer brings. */
+  /** Replaces the list with the one in an answer, if there is one. */
   refill(given: unknown): void {
     const list = readSavedSets(given);
     if (!list) return;
@@ -51,8 +51,8 @@ export class SavedSets {
   }
 
   /**
-   * Asks the server about a name that seems new: a set can have been made on another device. Undefined
-   * without an answer, of which the user has been told.
+   * Whether there is a set with this name. If the list doesn't contain it, asks the server, because the set
+   * may have been saved on another device. If there is no answer, tells the user and returns undefined.
    */
   async isTaken(name: string): Promise<boolean | undefined> {
     if (this.find(name)) return true;
@@ -62,11 +62,11 @@ export class SavedSets {
     return undefined;
   }
 
-  /** Takes the place of the set that has this name already. */
+  /** Overwrites the set that has this name, if there is one. */
   async save(name: string, selections: SelectionSet): Promise<boolean> {
     const before = this.find(name);
     const fields = {
-      // Without an id, the server knows it by its name alone, to the letter.
+      // Without an id, the server identifies the set by its exact name.
       filterSetName: before && before.id === undefined ? before.name : name,
       filterSetId: before?.id ?? -1,
       dashboardId: this.#dashboardId,
@@ -77,12 +77,12 @@ export class SavedSets {
     this.openedName = name;
     const answered = readAnsweredId(answer.data);
     if (!before) this.#change([...this.list, { name, ...answered }]);
-    // The server has made it anew if it was deleted on another device.
+    // If the set was deleted on another device, the server has created it again with a new id.
     else this.#change(this.list.map((set) => (set === before ? { ...set, ...answered } : set)));
     return true;
   }
 
-  /** Undefined if it can't be loaded. The user has been told. */
+  /** If the set can't be loaded, tells the user and returns undefined. */
   async load(set: SavedSet): Promise<SelectionSet | undefined> {
     const answer = await this.#askFor(set);
     const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTexts) : undefined;
@@ -91,7 +91,7 @@ export class SavedSets {
     return selections;
   }
 
-  /** Asks before another set loses its name. Gives true when the set has the new one. */
+  /** Returns whether the set was renamed. Asks the user first if another set would be overwritten. */
   async rename(set: SavedSet, newName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     let answer = await this.#askToRename(set, newName);
@@ -111,8 +111,8 @@ export class SavedSets {
     const place = this.#place({ deletedFilterSetId: set.id ?? -1 });
     const fields = { deletedFilterSetName: set.name, ...place };
     const answer = await askFilterSets(this.#app, fields, { isFinal: true });
-    // It may be gone already: deleted on another device, or by a question whose answer was lost. A server
-    // in trouble would not find it either.
+    // The set may already be gone: deleted on another device, or by an earlier request whose answer was lost.
+    // Don't check this with a server that is failing, because it would not find the set either.
     const canBeGone = !answer.ok && answer.message !== "" && answer.status < 500;
     const isGone = answer.ok || (canBeGone && (await this.#findOut(set)) === false);
     if (!isGone) return void this.#tell("delete", answer);
@@ -121,8 +121,8 @@ export class SavedSets {
   }
 
   /**
-   * Whether the server has it. What is no answer of that server tells nothing. Of a set that isn't there, some
-   * servers send an empty one, and some the page of their own failure.
+   * Whether the server has this set. Returns the failure if the answer doesn't say so. If there is no such
+   * set, some servers send an empty one, and others an error page with the status 500.
    */
   async #findOut(set: SavedSet): Promise<boolean | Failure> {
     const answer = await this.#askFor(set);
@@ -143,7 +143,7 @@ export class SavedSets {
     const place = this.#place({ filterSetId: set.id ?? -1 });
     const fields = { filterSetName: set.name, newFilterSetName, ...place, ...more };
     const undo = { filterSetName: newFilterSetName, newFilterSetName: set.name };
-    // Nothing brings back the one that was replaced, and its name could be taken for the new one.
+    // If another set was overwritten, the renaming can't be undone.
     return askFilterSets(this.#app, fields, more.isReplace ? { isFinal: true } : { undo });
   }
 
@@ -166,7 +166,7 @@ export class SavedSets {
     if (list && of === session.visit?.name) this.list = list;
   }
 
-  /** Without keys for filters, sets are kept with their dashboard, and known by their names. */
+  /** Without `globalFilterSets`, sets belong to a dashboard and are identified by their names. */
   #place(ids: { readonly [field: string]: number }) {
     const isKeyed = this.#app.features.hasFeature("globalFilterSets");
     return isKeyed ? ids : { dashboardId: this.#dashboardId };
@@ -182,7 +182,7 @@ export class SavedSets {
     return this.#app.dashboards.current?.description.id;
   }
 
-  /** A failure without a message is none that the user should hear of. */
+  /** Tells the user that an operation has failed, unless the failure has an empty message. */
   #tell(operation: keyof typeof TROUBLE, failed?: Failure): false {
     if (failed?.message !== "") {
       void this.#app.messages.alert("", `${TROUBLE[operation]} ${LATEST}`);

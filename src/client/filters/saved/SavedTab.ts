@@ -8,15 +8,15 @@ import { readChoices, type SelectionSet, toSelectionSet } from "../selectionSet.
 import { NewSet } from "./NewSet.ts";
 import type { SavedSet } from "./readSavedSets.ts";
 
-/** What the panel offers for saved sets. One can be chosen: to apply it, to rename it or to delete it. */
+/** The panel's tab for saved sets. The user can select one to apply, rename or delete it. */
 export class SavedTab {
   readonly #app: App;
   readonly #findFilters: FilterPanel["findWhole"];
-  /** Each answer may list the sets anew, but two never share a name. */
+  /** Stores the name instead of the set, because answers can replace the list of sets. Names are unique. */
   chosenName: string | undefined = undefined;
-  /** What the user makes of the name of the chosen set. */
+  /** What the user has typed to rename the selected set. Undefined while the name is not being edited. */
   newName: string | undefined = undefined;
-  /** The question for the name of another one. */
+  /** The card that asks for the name of a new set. */
   newSet: NewSet | undefined = undefined;
 
   constructor(app: App, findFilters: FilterPanel["findWhole"]) {
@@ -34,33 +34,33 @@ export class SavedTab {
     return this.#app.filters.saved.list;
   }
 
-  /** Sets can be renamed and deleted. */
+  /** Whether the user can rename and delete sets. */
   get canEdit(): boolean {
     return this.#app.features.hasFeature("updateFilterSets");
   }
 
-  /** Asks for a name under which to keep what is chosen in the filters. */
+  /** Asks for a name to save the choices in all filters. */
   keep(target: Element): void {
     this.newSet = new NewSet(this.#app, this.#findSelections, target);
   }
 
-  /** A second tap takes the choice back, and so does whatever leads elsewhere. */
+  /** Selects a set. A second tap deselects it, and so does a call without a set. */
   choose(set?: SavedSet): void {
     const wasChosen = set !== undefined && set === this.chosen;
     void this.endEditing();
     this.chosenName = wasChosen ? undefined : set?.name;
   }
 
-  /** Without a name, the set keeps the one that it has. */
+  /** Call with undefined to cancel the renaming. */
   edit(newName: string | undefined): void {
     this.newName = newName;
   }
 
-  /** Unless the user has given it up, what he or she has typed counts. False if the set can't have it. */
+  /** Renames the set if the user has typed another name. Returns false if that fails. */
   async endEditing(): Promise<boolean> {
     const { chosen, newName = "" } = this;
     this.newName = undefined;
-    // What nobody has changed stays as others have written it.
+    // Don't normalise an unchanged name, because this could rename the set.
     if (!chosen || newName === chosen.name) return true;
     const name = asMeant(newName);
     if (name.trim() === "" || name === chosen.name) return true;
@@ -74,7 +74,7 @@ export class SavedTab {
     const filters = await this.#findFilters();
     if (!filters) return undefined;
     const members = toSelectionSet(filters, features);
-    // Only where filters have no keys do the dates belong to the set.
+    // Sets contain the dates and prices only on servers without `globalFilterSets`.
     const isKeyed = features.hasFeature("globalFilterSets");
     return isKeyed ? members : { ...members, ...readChoices(filters) };
   };

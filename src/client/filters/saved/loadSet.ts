@@ -4,7 +4,7 @@ import { findKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { listKeyed } from "../selections.ts";
 
-/** The filters of a dashboard with the selections of a kept set. */
+/** Returns the filters of a dashboard with the choices of a saved set. */
 export function loadSet(
   filters: readonly Filter[],
   set: SelectionSet,
@@ -12,7 +12,7 @@ export function loadSet(
 ): readonly Filter[] {
   const keys = new Map(listKeyed(filters, features).map(([key, filter]) => [filter, key]));
   const known = new Set([...keys.values()].map((key) => findKey(set.chosen, key)));
-  // Without collections, a dashboard is filtered by nothing but what it offers.
+  // Without `privateCollections`, a dashboard can only be filtered by its own filters.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
     : [];
@@ -31,15 +31,15 @@ function load(filter: Filter, key: string | undefined, set: SelectionSet): Filte
   return filter.selecting(chosen ?? ALL_PASS);
 }
 
-/** The server is told of an empty choice, too: otherwise the one before could go on there. */
+/** Also sends an empty choice. Otherwise, the server could keep the previous one. */
 function choose(filter: Filter, value: string): Filter {
   const { isOfDates, isOld } = filter;
-  // In the older form, each of the dates on offer has a value.
+  // In the older format, there is no value for an empty choice of dates.
   const isNothing = value === "" && isOld && isOfDates;
   return filter.choosing(isNothing ? [] : [{ name: value, value }]);
 }
 
-/** The dashboard has no such filter yet. */
+/** Creates a filter that the dashboard doesn't have yet. */
 function add(key: string, chosen: Chosen): Filter {
   const { keyId, dimId, collection } = readFilterKey(key);
   const added = new Filter({

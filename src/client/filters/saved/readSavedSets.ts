@@ -6,9 +6,12 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 
-/** Selections that the user has kept under a name. */
+/** A set of filters that the user has saved. Its choices are loaded when it is applied. */
 export interface SavedSet {
-  /** Missing without `privateCollections`, and for a set that was just kept (strict: `fixed`). */
+  /**
+   * Missing without `privateCollections`. Some servers also don't send it for a set that was just saved
+   * (strict: `fixed`).
+   */
   readonly id?: number;
   readonly name: string;
 }
@@ -22,16 +25,16 @@ const readSet: Reader<SavedSet> = (given) => {
 const readSets = readList(readSet);
 const readNamedSets = readObject({ sets: readSets });
 
-/** Without `privateCollections`, names are all that is told of sets. */
+/** Without `privateCollections`, servers only send the names of the sets. */
 export const readSavedSets: Reader<readonly SavedSet[]> = (given) =>
   readSets(given) ?? readNamedSets(given)?.sets;
 
-/** What is told of a set that was just kept, which can be nothing at all (strict: `fixed`). */
+/** Reads the id of a set that was just saved. Some servers don't send it (strict: `fixed`). */
 export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
   return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
 }
 
-/** Names differ by more than capitals and the blanks around them. */
+/** Ignores capitals, and spaces around the names. */
 export function isSameName(one: string, other: string): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase();
 }

@@ -19,20 +19,20 @@ const MODERN: Flags = {
   drillIntoSelected: true,
 };
 
-/** A grid of the sample company's figures on a dashboard of its own, for the gallery and for tests. */
+/** A grid widget with figures of the sample company, for the gallery and for tests. */
 export class SampleGrid {
   readonly #definition: DataWidget;
   readonly #flags: Flags;
   readonly #company: Company;
   readonly widget: Widget;
   readonly host: WidgetHost;
-  /** What was asked of the server: the request's own fields, and the widget's parameters with it. */
+  /** All requests: their own fields, and the parameters of the widget. */
   readonly requests: { readonly fields: RequestFields; readonly parameter: JsonObject }[] = [];
-  /** The server does not answer. */
+  /** The server doesn't answer. */
   isDark = false;
-  /** The server answers, but says nothing of the widget's data. */
+  /** The server answers, but sends no data of the widget. */
   isMute = false;
-  /** The parameters that going back would find. */
+  /** The parameters that going back in the browser would restore. */
   remembered: readonly WidgetParameter[] = [];
 
   constructor(

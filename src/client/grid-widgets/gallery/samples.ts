@@ -4,7 +4,6 @@ type Sample = Omit<DataWidget, "id">;
 
 const PRODUCTS = ["department", "category", "product"] as const;
 
-/** A grid of each form. */
 export const SAMPLES = {
   regular: {
     type: "comparative",

@@ -10,7 +10,7 @@ import type { App } from "../../app/App.ts";
 import { Page } from "../../shell/Page.tsx";
 import "./help-page.css";
 
-/** The help site; a topic that opened by itself has a way to close it and nothing else. */
+/** Shows the help site. A topic that has opened automatically has no toolbar, only a button to close it. */
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, topic, wasOpened } = app.home.help;
@@ -44,7 +44,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   );
 });
 
-/** The topic is no page of the history: going back would leave what lies beneath it. */
+/** A topic has no history entry. Therefore, going back must close it instead of leaving the page below. */
 function CloseButton({ app }: { app: App }) {
   const { closeTopic } = app.home.help;
   useCloseRequest(closeTopic);
@@ -61,12 +61,14 @@ function HelpSite({ app, address }: { app: App; address: string }) {
   const { entrance, texts } = app;
   const { help } = entrance.server;
   const [state, setState] = useState<"asked" | "loading" | "shown" | "failed">("asked");
-  // A frame doesn't tell that its page has not come, and in Safari waits for it for ever.
+  // If a frame's page can't be loaded, browsers fire no event, and Safari waits forever. Therefore, check
+  // first whether the site answers.
   useEffect(() => {
     if (state !== "asked") return;
     const leaving = new AbortController();
     const ask = async () => {
-      // Some sites answer nobody but frames.
+      // Some sites only answer frames. If the site has never answered the client, load the frame without this
+      // check.
       const isThere = !help.isThere || (await help.answers(leaving.signal));
       if (!leaving.signal.aborted) setState(isThere ? "loading" : "failed");
     };
@@ -85,7 +87,7 @@ function HelpSite({ app, address }: { app: App; address: string }) {
   return (
     <div className="help-site">
       {state !== "shown" && <LoadingDots />}
-      {/* The site is not the client's own, so its scripts run without the client's origin. */}
+      {/* The site may belong to others, so its scripts must not run in the client's origin. */}
       {state !== "asked" && (
         <iframe
           className="help-document"
@@ -101,8 +103,8 @@ function HelpSite({ app, address }: { app: App; address: string }) {
 }
 
 /**
- * Gives the focus back to where it was before the topic came. React runs this before anything opens
- * that has waited for the topic to close, and that will give the focus back in its turn.
+ * When the topic closes, moves the focus back to where it was before. This must be a layout effect. Panels
+ * that have waited for the topic open afterwards, and they store the focused element to return to it.
  */
 function useKeptPlace(isCovered: boolean): void {
   useLayoutEffect(() => {

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import type { App } from "../../app/App.ts";
 
-/** Whether grids keep the column of the members in view while they scroll sideways. */
+/** Whether the members' column of a grid stays visible when the user scrolls sideways. */
 export const ColumnLockOption = observer(function ColumnLockOption({ app }: { app: App }) {
   const { home, texts, user } = app;
   return (

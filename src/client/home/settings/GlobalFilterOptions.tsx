@@ -2,7 +2,10 @@ import { observer } from "mobx-react-lite";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import type { App } from "../../app/App.ts";
 
-/** Whether dashboards open with the filters that are locked for all, and whether they ask before. */
+/**
+ * Whether dashboards open with the filters that are locked for all dashboards, and whether the user is asked
+ * first.
+ */
 export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }: { app: App }) {
   const { filters, home, texts, user } = app;
   const { clear, isInUse, isOffered, turnOn } = filters.global;

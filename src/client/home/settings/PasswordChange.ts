@@ -2,13 +2,12 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import { type Failure, isRefusal } from "../../connection/Failure.ts";
 
-/** The fields by which a user changes the password. */
 export class PasswordChange {
   readonly #app: App;
   oldPassword = "";
   newPassword = "";
   newPasswordRepeated = "";
-  /** The new password to which no answer has come. */
+  /** The last new password for which the server's answer was lost. */
   #unheard: string | undefined;
 
   constructor(app: App) {
@@ -16,7 +15,6 @@ export class PasswordChange {
     observeFields(this);
   }
 
-  /** Whose password it is. */
   get userName(): string {
     return this.#app.user.userName;
   }
@@ -25,7 +23,10 @@ export class PasswordChange {
     return this.oldPassword === "" && this.newPassword === "";
   }
 
-  /** Tells what is wrong with the fields; undefined for nothing, which all blank ones are too. */
+  /**
+   * The first error in the fields, as a text for the user. Undefined if there is none, or if all fields are
+   * empty.
+   */
   get fault(): string | undefined {
     const { texts } = this.#app;
     const { oldPassword, newPassword, newPasswordRepeated } = this;
@@ -36,11 +37,11 @@ export class PasswordChange {
     return undefined;
   }
 
-  /** Sends the new password and tells whether the server took it; if not, the user learns why. */
+  /** Sends the new password. If the server refuses it, shows the reason and returns false. */
   async submit(): Promise<boolean> {
     const { connection } = this.#app;
     const { oldPassword, newPassword } = this;
-    // The server decodes these values once more than the form that carries them.
+    // The server decodes these values a second time.
     const answer = await connection.requestData(
       {
         resource: "user",
@@ -66,8 +67,9 @@ export class PasswordChange {
   }
 
   /**
-   * Who tries again what the server has done unheard is told that the old password is wrong. Whether the new
-   * one holds, a sign-in tells.
+   * If the answer to the first attempt was lost, the server may have changed the password already. It then
+   * refuses the second attempt, because the old password is wrong. A sign-in shows whether the new one is
+   * valid.
    */
   async #isInForce(password: string, failure: Failure): Promise<boolean> {
     const isAgain = this.#unheard === password;
@@ -77,11 +79,11 @@ export class PasswordChange {
     return ok;
   }
 
-  /** The next automatic sign-in is to send the new password. */
+  /** Stores the new password for the next automatic sign-in. */
   async #renewCredentials(password: string): Promise<void> {
     const { credentials, server, user } = this.#app.entrance;
     const stored = await credentials.read(server.key);
-    // In another tab, somebody else may have signed in.
+    // Another user may have signed in in another tab.
     const { userName } = user;
     if (stored?.userName !== userName) return;
     await credentials.keep(server.key, { userName, password });

@@ -1,12 +1,12 @@
 import type { App } from "../../app/App.ts";
 import { PasswordChange } from "./PasswordChange.ts";
 
-/** Asks for a new password because the old one has expired, or soon will. */
+/** Asks for a new password because the old one has expired, or will expire soon. */
 export class PasswordExpiration {
   readonly #app: App;
-  /** What the server says of it, in simple markup. */
+  /** The server's explanation, in simple markup. */
   readonly message: string;
-  /** There is no way on without a new password. */
+  /** The user can't continue without a new password. */
   readonly isRequired: boolean;
   readonly password: PasswordChange;
 
@@ -28,7 +28,7 @@ export class PasswordExpiration {
     if (!this.isRequired) this.#end();
   };
 
-  /** As by a tap beside it, which may only have been to close the keyboard. */
+  /** Call when the user taps beside the dialog. They may only have wanted to close the keyboard. */
   readonly dismiss = async (): Promise<void> => {
     if (this.password.isBlank || (await this.#app.messages.askToDiscard())) this.cancel();
   };
@@ -36,7 +36,7 @@ export class PasswordExpiration {
   #end(): void {
     const { help, settings } = this.#app.home;
     settings.expiration = undefined;
-    // It has waited, so that a newcomer meets one thing at a time.
+    // The help has waited for this, so that a new user sees one thing at a time.
     void help.visit("home");
   }
 }

@@ -17,7 +17,7 @@ test("a password manager learns whose new password it is to keep, and fills in n
   );
   const findName = () =>
     container.querySelector<HTMLInputElement>("[autocomplete=username]")?.value;
-  // Into a form without a name, some fill in whatever password they have.
+  // If a form has no user name, some password managers fill in any password.
   expect(["", "demo", undefined]).not.toContain(findName());
   await hand.fill(page.getByRole("textbox", { name: "New Password" }), "summer-7!");
   expect(findName()).toBe("demo");

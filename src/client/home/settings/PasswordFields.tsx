@@ -4,7 +4,7 @@ import { PasswordField } from "../../../shared/ui/fields/PasswordField.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PasswordChange } from "./PasswordChange.ts";
 
-/** For this name, no browser fills in an old password before anybody wants another one. */
+/** Used while the form is empty, so that browsers don't fill in a stored password. */
 const NOBODY = "-";
 
 export const PasswordFields = observer(function PasswordFields(props: {
@@ -19,7 +19,8 @@ export const PasswordFields = observer(function PasswordFields(props: {
   ] as const;
   return (
     <>
-      {/* Without it, password managers fill in, and then replace, what they keep for a colleague. */}
+      {/* Without a user name, password managers might fill in a colleague's password, and then replace it
+         with the new one. */}
       <input
         hidden
         name="username"

@@ -71,7 +71,7 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
   const saving = settings.save();
   await settle();
   app.mask.cancel?.();
-  // On such a line, the next page takes its time, too.
+  // On a slow connection, the next page takes time as well.
   server.delay("dashboard/list", 200, 1);
   app.routes.go("dashboards");
   await saving;
@@ -189,7 +189,7 @@ test("a new password that is being typed outlasts the renewal of the session", a
   const { settings } = app.home;
   const before = settings.expiration;
   if (before) before.password.newPassword = "ne";
-  // The check that follows a sign-in has its answer, so the next one asks anew.
+  // Wait for the check that follows each sign-in. Otherwise, the next call would share its result.
   await client.entrance.guard.check();
   server.expireSessions();
   await client.entrance.guard.check();

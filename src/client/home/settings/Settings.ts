@@ -5,12 +5,11 @@ import { LAYOUT_MODE, type User } from "../../connection/User.ts";
 import { PasswordChange } from "./PasswordChange.ts";
 import { PasswordExpiration } from "./PasswordExpiration.ts";
 
-/** What the user can set, and the versions that support asks for. */
+/** The state of the settings page, and the message about an expired password. */
 export class Settings {
   readonly #app: App;
   #welcomed: LoginResponse | undefined;
   readonly password: PasswordChange;
-  /** Asks for a new password after the sign-in. */
   expiration: PasswordExpiration | undefined = undefined;
   chosenCurrencyId: string | undefined = undefined;
 
@@ -20,7 +19,7 @@ export class Settings {
     observeFields(this);
   }
 
-  /** Dashboards open with one widget on the whole page. */
+  /** Dashboards open with one widget enlarged to the whole page. */
   get isSingleMode(): boolean {
     return this.#app.user.layoutMode === LAYOUT_MODE.SINGLE;
   }
@@ -33,16 +32,16 @@ export class Settings {
     return this.chosenCurrencyId ?? String(this.#app.session.response?.selectedCurrencyId ?? "");
   }
 
-  /** After a sign-in, asks for a new password if the server wants one. */
+  /** Call after each sign-in. Asks for a new password if the server requires one. */
   welcome(response: LoginResponse): void {
-    // The line was lost, but not the session: all has been said.
+    // Only the connection was lost, not the session. The user has already seen the message.
     if (response === this.#welcomed) return;
     this.#welcomed = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
     this.chosenCurrencyId = undefined;
-    // When only the session was renewed, somebody may be typing the new one.
+    // If only the session was renewed, the user may be typing the new password. Keep it.
     const typed = this.expiration?.password;
-    // An empty message asks for a new password too.
+    // The server may ask for a new password with an empty message.
     this.expiration =
       passwordResetMsg === undefined
         ? undefined
@@ -54,7 +53,7 @@ export class Settings {
     await this.#app.entrance.store.keep({ layoutMode });
   }
 
-  /** Changes the password; all else on the page counts as soon as it is chosen. */
+  /** Changes the password. All other settings are applied as soon as the user changes them. */
   async save(): Promise<void> {
     const { messages, routes, texts } = this.#app;
     const { fault, isBlank } = this.password;
@@ -64,7 +63,7 @@ export class Settings {
     }
     if (!isBlank && !(await this.password.submit())) return;
     void messages.alert("", texts.SETTINGS_UPDATED);
-    // Who did not wait for the answer is elsewhere by now.
+    // If the user didn't wait for the answer, they are on another page by now.
     if (routes.current === "settings") routes.go("home");
   }
 
@@ -80,17 +79,20 @@ export class Settings {
         ...(before && { undo: { selectedCurrencyTableId: before } }),
       },
     );
-    // With another session come the settings of before.
+    // If the session was renewed during the request, `welcome` has reset the choice, so set it again.
     this.chosenCurrencyId = answer.ok ? id : before;
     if (!answer.ok) connection.showFailure(answer);
   }
 
-  /** Keeps the column of the members in view while a grid scrolls sideways: from now on. */
+  /** Sets whether the members' column of a grid stays visible when the user scrolls sideways. */
   async lockColumns(choice: User["lockColumn"]): Promise<void> {
     await this.#app.entrance.store.keep({ lockColumn: choice });
   }
 
-  /** Whether the user is asked before a dashboard opens with the filters that are locked for all. */
+  /**
+   * Sets whether the user is asked before a dashboard opens with the filters that are locked for all
+   * dashboards.
+   */
   async setGlobalFilterPrompt(isShown: boolean): Promise<void> {
     await this.#app.entrance.store.keep({ showGlobalFilterPrompt: isShown });
   }
@@ -99,7 +101,6 @@ export class Settings {
     await this.#app.session.logout({ isFromUser: true });
   }
 
-  /** Drops what was not saved. */
   reset(): void {
     this.password.clear();
   }

@@ -6,7 +6,7 @@ test("who is signed in again in silence hears that the password has expired", as
   const { app, client, server } = await startClient();
   const users = makeDataSets()[DATA_SET.expiredPassword]?.users ?? [];
   server.changeDataSet(0, { users });
-  // The check that follows a sign-in has its answer, so the next one asks anew.
+  // Wait for the check that follows each sign-in. Otherwise, the next call would share its result.
   await client.entrance.guard.check();
   server.expireSessions();
   await client.entrance.guard.check();

@@ -6,14 +6,14 @@ import type { App } from "../../app/App.ts";
 import { isGivenUp } from "../../connection/Failure.ts";
 import { type Resource, readResource } from "../../knowledge/items.ts";
 
-/** What the company tells all users on their first page. */
+/** The company's news and links on the home page, which are the same for all users. */
 export class GeneralInformation {
   readonly #app: App;
   readonly #asking = new Latest();
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
-  /** It could not be fetched, or there may be other news by now. */
+  /** The last request has failed, or there may be newer information. */
   isOutdated = false;
 
   constructor(app: App) {
@@ -25,7 +25,7 @@ export class GeneralInformation {
     return this.#app.features.hasRight("viewGeneralInfoPanel");
   }
 
-  /** Without a mask, it goes on behind the page. */
+  /** Without a mask, this loads in the background. */
   async load(mask: string | false = false): Promise<void> {
     if (!this.isAllowed) return;
     const answer = await this.#app.dashboards.ask(
@@ -39,15 +39,14 @@ export class GeneralInformation {
     );
     if (!answer.ok && answer.reason === "replaced") return;
     this.isOutdated = !answer.ok;
-    // Whoever has not asked for newer ones, or has stopped waiting for them, goes on reading these. To who
-    // has asked, they would pass for the newest.
+    // Keep the old information if the user hasn't asked for new information, or has cancelled. Otherwise,
+    // clear it, because the user would think that it is up to date.
     if (!answer.ok && (mask === false || isGivenUp(answer))) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];
   }
 
-  /** Opens a resource outside of the client. */
   open({ address }: Resource): void {
     this.#app.device.openLink(address);
   }

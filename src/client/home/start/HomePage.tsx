@@ -9,7 +9,6 @@ import { LocationButtons } from "../../location/LocationButtons.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { InformationBoxes } from "./InformationBoxes.tsx";
 
-/** Where the day begins: news of the company, and the user's own dashboards. */
 export const HomePage = observer(function HomePage({ app }: { app: App }) {
   const { home, pages, routes, texts } = app;
   const { topDashboards: top } = home;

@@ -7,7 +7,7 @@ import { iconOf } from "../../knowledge/iconOf.ts";
 import type { Resource } from "../../knowledge/items.ts";
 import "./information-boxes.css";
 
-/** What the company has to say, and where to read more. */
+/** The company's news, and links to more information. */
 export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
   const { texts } = app;
   const { information } = app.home;
@@ -29,7 +29,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
         </button>
         <ul data-item-id="resourcesList">
           {resources.map((resource, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two of them apart.
+            // biome-ignore lint/suspicious/noArrayIndexKey: resources have no id.
             <li key={index}>
               <ResourceRow resource={resource} onOpen={open} />
             </li>
@@ -42,7 +42,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
 
 type RowProps = { resource: Resource; onOpen: (resource: Resource) => void };
 
-/** What can't be opened without harm is mere text. */
+/** A resource without a safe address is only a text. */
 function ResourceRow({ resource, onOpen }: RowProps) {
   const { address, description, fileType, title } = resource;
   const look = {

@@ -9,7 +9,7 @@ import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.t
 import { ComparedDates } from "./ComparedDates.tsx";
 
 const TREND = 2;
-/** Lies behind another widget, so that no answer brings its figures unasked. */
+/** This widget is hidden behind another one, so its figures are only loaded on request. */
 const SHARES = 8;
 
 test("compared dates say which of their figures are from before a filter, and can be asked for again", async () => {

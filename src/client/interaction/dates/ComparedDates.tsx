@@ -17,10 +17,13 @@ import "../../data-grid/cells/highlights.css";
 import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
 
-/** The page of all compared widgets: what each of them showed, and its figures for the marked dates. */
+/**
+ * The page that compares the dates the user has marked. It shows the chart of each widget, and the figures
+ * for these dates.
+ */
 export const ComparedDates = observer(function ComparedDates(props: {
   dates: MarkedDates;
-  /** The dashboard that the widgets stand in. */
+  /** The dashboard that contains the widgets. */
   frame: FrameHost;
 }) {
   const { dates, frame } = props;
@@ -38,7 +41,10 @@ export const ComparedDates = observer(function ComparedDates(props: {
   );
 });
 
-/** Leads back to the dashboard. After a return through the history no dates are marked there. */
+/**
+ * The toolbar of the page that compares dates. When the user has left the dashboard and returned, this page
+ * can still be opened, but no dates are marked.
+ */
 export const ComparedDatesBar = observer(function ComparedDatesBar({
   dates,
 }: {
@@ -89,7 +95,7 @@ const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }:
   );
 });
 
-/** Without a style of its own, a highlighted value has a sign at its end. */
+/** A highlighted value without its own style has an icon at its end. */
 function classOf(record: GridRow, field: string): string | undefined {
   const highlight = highlightOf(record, field);
   return highlight && `range-cell has-signs ${highlight}`;
@@ -103,12 +109,12 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
     <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
       <thead className="secondary-background-color secondary-font-color">
         {headers.map((line, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the lines never move.
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows of headers never move.
           <tr key={index}>
             {hasRowHeaders && index === 0 && <td rowSpan={headers.length} />}
             {line.map(({ text, columns, lines, isOfNames }, place) => (
               <th
-                // biome-ignore lint/suspicious/noArrayIndexKey: nor do their headers.
+                // biome-ignore lint/suspicious/noArrayIndexKey: headers never move.
                 key={place}
                 colSpan={columns}
                 rowSpan={lines}
@@ -123,7 +129,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
       </thead>
       <tbody>
         {rows.map(({ header, record }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: nor do the rows, and they can share a name.
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows never move, and names can repeat.
           <tr key={index}>
             {hasRowHeaders && <th scope="row">{header}</th>}
             {fields.map((field, place) =>

@@ -9,7 +9,7 @@ const AT = { x: 0, y: 0 };
 const TREND = 2;
 const SHARES = 8;
 
-/** A dashboard with two charts of twelve months. */
+/** Opens a dashboard with two charts of twelve months. */
 async function openCharts() {
   const { app, server, dashboard } = await openSample("Sales Overview");
   await dashboard.load(widgetOf(dashboard, SHARES));
@@ -154,7 +154,7 @@ test("who comes back to the dashboard can still see what was compared", async ()
 test("figures of marked dates stand beside their own names, whatever the order of these", () => {
   const headerMap = { a: { text: "Ghent" }, b: { text: "Lille" }, c: { text: "Metz" } };
   const headerTrees = Object.keys(headerMap).map((id) => ({ id }));
-  // Only grids of widgets have to say that these are to be seen.
+  // Only the grids of widgets need `renderHeaders` to show these headers.
   const rows = { headerTrees, headerMap };
   const table = readRangeGrid({ columns: [], rows, records: [{ rowId: "c" }, { rowId: "a" }] });
   expect(table.rows.map(({ header, record }) => [header, record.rowId])).toEqual([

@@ -9,12 +9,12 @@ import { lookOnly } from "../lookOnly.ts";
 import type { Choice } from "../toolbar/Choice.ts";
 import { hasFigures } from "./readRangeGrid.ts";
 
-/** The stretches of time that are marked on the charts of a dashboard, and their comparison. */
+/** The date ranges that the user has marked in the dashboard's charts, and the page that compares them. */
 export class MarkedDates implements Choice {
   readonly #dashboard: Dashboard;
   readonly state = "dates";
   readonly backId = "interactionBackBtn";
-  /** Shows the compared widgets, as long as their page is open. */
+  /** Draws the widgets on the page that compares dates. Undefined while that page is closed. */
   pageHost: WidgetHost | undefined = undefined;
 
   constructor(dashboard: Dashboard) {
@@ -39,12 +39,12 @@ export class MarkedDates implements Choice {
     return [{ id: "compareDateRanges", text, run: () => void this.compare() }];
   }
 
-  /** The widgets for which the server has compared dates. */
+  /** The widgets for which the server has compared the marked dates. */
   get compared(): readonly Widget[] {
     return this.#dashboard.widgets.filter(({ rangeGrid }) => hasFigures(rangeGrid));
   }
 
-  /** Asks for the figures of all marked dates, and opens the page that shows them. */
+  /** Requests the figures of all marked dates, and opens the page that compares them. */
   async compare(): Promise<void> {
     const { dateRanges, parameters, update, widgets } = this.#dashboard;
     this.#forgetFigures();
@@ -57,7 +57,7 @@ export class MarkedDates implements Choice {
     const isDone = await update(undefined, { fields: { widgetIds, fullWidgetRefresh: false } });
     runInAction(() => {
       for (const change of changes) isDone ? change.settle() : change.takeBack();
-      // The user may have gone back meanwhile, and wants no comparison any more.
+      // If the user has removed all marks since the request was sent, the comparison is no longer wanted.
       if (this.count === 0) this.clear();
       else if (isDone) this.openPage();
     });
@@ -69,14 +69,17 @@ export class MarkedDates implements Choice {
     this.#dashboard.loadVisible();
   }
 
-  /** What the open page is about. Widgets behind others may have no figures yet, or old ones. */
+  /**
+   * The widgets on the open page. Those that are hidden behind others in the dashboard may have outdated
+   * figures, or none.
+   */
   get onPage(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
     if (!this.pageHost) return [];
     return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
   }
 
-  /** Back to the dashboard, where the dates are still marked. */
+  /** Returns to the dashboard, where the dates are still marked. */
   closePage(): void {
     this.pageHost = undefined;
   }
@@ -102,7 +105,7 @@ export class MarkedDates implements Choice {
   }
 }
 
-/** The server knows dates by the names that its charts give them. */
+/** The server identifies dates by the texts that it has sent in its charts. */
 function describeRange({ id, xMinDate, xMaxDate }: DateRange) {
   return { startDate: xMinDate, endDate: xMaxDate, id };
 }

@@ -12,7 +12,7 @@ interface HeaderCell {
   readonly text: string;
   readonly columns: number;
   readonly lines: number;
-  /** It stands above the names of members. */
+  /** The header is above the names of members. */
   readonly isOfNames: boolean;
 }
 
@@ -23,19 +23,19 @@ interface RangeRow {
 
 /** The figures of the marked dates, as a table. */
 interface RangeTable {
-  /** The lines of headers, the groups first. */
+  /** The rows of headers. Those for groups come first. */
   readonly headers: readonly (readonly HeaderCell[])[];
-  /** The fields of a row that the columns show. */
+  /** For each column, the field of a record that it shows. */
   readonly fields: readonly string[];
-  /** The rows have headers of their own, in a first column without a name. */
+  /** Each row has its own header, in a first column without a title. */
   readonly hasRowHeaders: boolean;
   readonly rows: readonly RangeRow[];
 }
 
-/** The field of a row that names its member. */
+/** The field of a record that contains the name of the member. */
 export const NAMES = "member";
 
-/** Why the server has nothing to compare. */
+/** Returns the server's message if it has nothing to compare. Otherwise, the text is empty. */
 export function messageIn(rangeGrid: JsonObject | undefined): string {
   return typeof rangeGrid?.message === "string" ? rangeGrid.message : "";
 }
@@ -65,7 +65,7 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   };
 }
 
-/** Above a single column there is only room for one date beside the other on a line of its own. */
+/** A single column is too narrow for two dates side by side, so this puts them on two lines. */
 function breakDates(node: HeaderNode): HeaderNode {
   const [first, second, ...others] = (node.header.text ?? "").split("-");
   if (second === undefined || others.length > 0) return node;
@@ -76,7 +76,7 @@ function depthOf({ children = [] }: HeaderNode): number {
   return 1 + Math.max(0, ...children.map(depthOf));
 }
 
-/** What stands on one line of headers. A header without any below it reaches down to the figures. */
+/** Returns one row of headers. A header without children extends down to the figures. */
 function listLine(nodes: readonly HeaderNode[], line: number, depth: number): HeaderCell[] {
   return nodes.flatMap((node) => {
     const { header, children } = node;
@@ -88,7 +88,7 @@ function listLine(nodes: readonly HeaderNode[], line: number, depth: number): He
   });
 }
 
-/** The name of each row, after those of the groups that it belongs to. */
+/** Returns the name of each row, after the names of its groups. */
 function listNames(
   nodes: readonly HeaderNode[],
   groups: readonly string[] = [],

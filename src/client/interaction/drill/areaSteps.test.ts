@@ -18,7 +18,7 @@ test("a drill repeats the codes as the server means them", () => {
   expect(codesOf({ ...drilled, type: "filterWidget" })).toEqual([CODE]);
   const members = [{ value: "S-01" }, { value: "S-02" }];
   expect(codesOf({ group: "breadcrumb", ...KEY, members })).toEqual(["S-01", "S-02"]);
-  // Could be encoded text, but the members of such a filter were decoded as they came.
+  // This looks like base64, but the members of such a filter have already been decoded.
   const decoded = { type: "filterWidget", members: [{ value: "S001" }] };
   expect(codesOf({ group: "breadcrumb", ...KEY, ...decoded })).toEqual(["S001"]);
 });

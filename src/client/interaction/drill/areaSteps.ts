@@ -4,22 +4,25 @@ import { keyTextOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { selectMembers } from "./steps.ts";
 
-/** What members in the marked part of a map belong to. */
+/** The key and dimension of members in the selected part of a map. */
 interface AreaKey {
   readonly keyId?: number | string;
   readonly dimId?: number;
 }
 
 /**
- * The step that repeats a filter by a part of a map. The server has found its members: they stand in
- * the filters that it answered. Undefined if they don't.
+ * Returns a step that repeats a filter by a part of a map. The server has determined the members there, so
+ * they are taken from the filters in its answer. Returns undefined if these don't contain them.
  */
 export function filterByArea(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
   const filter = filters.find((item) => isAbout(item, "workspace", key));
   return filter && selectMembers(filter);
 }
 
-/** The same for a drill into all members there. */
+/**
+ * Returns a step that repeats a drill into all members in a part of a map. Returns undefined if the filters
+ * don't contain these members.
+ */
 export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
   const filter = filters.find(
     (item) => isAbout(item, "breadcrumb", key) && codesOf(item).length > 0,
@@ -28,7 +31,8 @@ export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): Dow
   const isEncoded = [filter, ...filters.filter((item) => isAbout(item, "workspace", key))].some(
     ({ type }) => type === "filterWidget",
   );
-  // Its members were decoded as they came, and a plain code can have the form of an encoded one.
+  // The members of such a filter are already decoded. Don't decode them twice, because a plain code can look
+  // like base64.
   const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
   const codes = codesOf(filter);
   return {

@@ -4,11 +4,11 @@ import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 interface Cleared {
   readonly downLevels: readonly DownLevel[];
-  /** The key dimensions whose members are no longer selected. */
+  /** The keys and dimensions whose members are no longer selected. */
   readonly keys: ReadonlySet<string>;
 }
 
-/** Takes the members of some key dimensions out of the steps of a widget's drill path. */
+/** Removes the members of the `touched` keys and dimensions from the steps of a widget. */
 export function clearSteps(steps: readonly DownLevel[], touched: ReadonlySet<string>): Cleared {
   const keys = new Set<string>();
   const clearMembers = (step: JsonObject): JsonObject[] => {

@@ -14,7 +14,7 @@ import { searchFilter, searchWidget } from "../search/purposes.ts";
 
 const AT = { x: 0, y: 0 };
 
-/** A dashboard of the sample server, with what a thumb would do to one of its widgets. */
+/** Opens a sample dashboard, and returns functions for what a user can do with one of its widgets. */
 async function openWidget(name: string, id: number, dataSet: number = DATA_SET.standard) {
   const { app, server, dashboard } = await openSample(name, { dataSet });
   const widget = widgetOf(dashboard, id);
@@ -89,7 +89,7 @@ test("a point leads to its members, which add up to it, and back", async () => {
   tapPoint("Benelux");
   await choose("drilldown");
   expect(path()).toEqual(["Benelux", "Store"]);
-  // Each figure is rounded by itself.
+  // The server rounds each figure, so the sums can differ slightly.
   expect(Math.abs(addUp(salesIn(widget)) - (before.get("Benelux") ?? 0))).toBeLessThan(5);
   expect(lastRequest()).toMatchObject({ changeBy: "true" });
   expect(lastRequest()).not.toHaveProperty("widgetId");
@@ -124,7 +124,8 @@ test("there is a way back from a member of which the server says nothing", async
   const opened = await openWidget("Sales Overview", 1);
   const { actions, choose, dashboard, path, server, tapPoint, widget } = opened;
   const before = salesIn(widget);
-  // Neither after the step, nor when it is asked for this widget alone.
+  // The server leaves out the widget twice: in the answer to the step, and when the client requests only this
+  // widget.
   const body = { sid: dashboard.sid, widgets: [] };
   server.fail("dashboard/update", { status: 200, body, times: 2 });
   tapPoint("Benelux");
@@ -149,7 +150,7 @@ test("a row sends its whole path, one of the first level its code, and sums lead
   tapRow("Antwerp");
   await choose("expand");
   tapRow("Garden");
-  // Nothing lies below a department here.
+  // Departments have no level below them here.
   expect(actions()).toEqual(["focus"]);
   tapRow("Antwerp");
   await choose("drilldown");
@@ -211,7 +212,7 @@ test("cleared filters let all members pass, and leave the widget where it was dr
   await runCommand("Garden", "clearFilters");
   expect([path(), totals()]).toEqual([["Benelux", "Store"], unfiltered]);
 
-  // A member of the path that was edited has become a filter.
+  // When the user has edited a member of the path, it becomes a filter.
   const item = widget.filters?.find(({ displayText }) => displayText === "Benelux") ?? {};
   const france = { hostCode: "R-5", name: "France" };
   await dashboard.update(widget, searchFilter(item, dashboard, false).choose([france]));

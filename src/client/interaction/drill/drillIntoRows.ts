@@ -9,7 +9,9 @@ import { collectionOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
-/** Goes into several rows of a grid at once, all of which stand below the same member. */
+/**
+ * Returns a step that drills into several rows of a grid at once. All of them must be below the same member.
+ */
 export function drillIntoRows(widget: Widget, rows: readonly GridRow[]): DownLevel | undefined {
   const by = widget.firstBy;
   const [first] = rows;
@@ -34,7 +36,7 @@ export function drillIntoRows(widget: Widget, rows: readonly GridRow[]): DownLev
   };
 }
 
-/** One member gives the step its name; several keep their own. */
+/** The name of a single member also becomes that of the step. */
 function describeMembers(rows: readonly GridRow[]) {
   const members = rows.map((row) => ({
     hostCode: row.hostcode,

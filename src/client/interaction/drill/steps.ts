@@ -11,14 +11,14 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 
 /*
- * The steps of a widget's drill path. Servers replay them, other clients and stored dashboards hold
- * them: their names and forms are fixed.
+ * Creates the steps of a widget. Their format is fixed, because servers replay them, and because saved
+ * dashboards and other clients contain them.
  */
 
-/** What is known of the member that a step is about. */
+/** What is known about the members into which a step drills. */
 export interface DrillTarget {
   readonly hostCode?: string | undefined;
-  /** Of several members at once. */
+  /** For several members at once. */
   readonly hostCodes?: readonly string[] | undefined;
   readonly name?: string | undefined;
   readonly drillActions?: readonly object[] | undefined;
@@ -27,7 +27,7 @@ export interface DrillTarget {
 
 export const upLevel: DownLevel = { isUplevel: true };
 
-/** Undefined where there is no member to go into, or nothing that the widget is grouped by. */
+/** Returns undefined if there is no member to drill into, or if the widget isn't grouped. */
 export function drillInto(widget: Widget, target: DrillTarget): DownLevel | undefined {
   const by = widget.firstBy;
   const { drillActions = [], path = [] } = target;
@@ -66,47 +66,47 @@ function drillIntoMember(
   };
 }
 
-/** The same step puts a member into focus and ends that. */
+/** Returns a step that focuses a member. The same step also ends the focus. */
 export function focusOn({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
   if (path) return { focusPath: path };
   if (drillActions.length === 0) return undefined;
   return { focusPath: drillActions.map((action) => withKeyDim({ ...action })) };
 }
 
-/** Steps of cross tabs hold theirs already. */
+/** Only the steps of cross tabs already contain `keyDim`. */
 function withKeyDim(action: JsonObject): JsonObject {
   const { keyId, dimId, keyDim = { keyId, dimId } } = action;
   return { ...action, keyDim };
 }
 
-/** Back to the level where this was drilled into. */
+/** Goes up in the path until the member of this key and dimension is the last one. */
 export function upLevelTo(by: KeyDimension): DownLevel {
   return { ...nameKeyDimension(by), ...upLevel };
 }
 
-/** Lets all members of this pass again. */
+/** Removes the choice of members for this key and dimension. */
 export function clearMember(by: KeyDimension): DownLevel {
   return nameKeyDimension(by);
 }
 
-/** Takes the place of all steps so far. */
+/** Returns the steps that replace all earlier ones. */
 export function clearAll(by: KeyDimension): readonly DownLevel[] {
   return [{ ...nameKeyDimension(by), isViewBy: true }, { isClearAll: true }];
 }
 
 type FilterAction = "removefilteritem" | "upleveltofilteritem";
 
-/** What the breadcrumb does with one of the widget's filters. */
+/** Removes one of the widget's filters, or goes up in the path until this filter is the last one. */
 export function changeFilterItem(action: FilterAction, filterItem: JsonObject): DownLevel {
   return { action, filterItem };
 }
 
-/** Lets these members pass one of the widget's filters. */
+/** Sets the chosen members of one of the widget's filters. */
 export function selectMembers(filterItem: JsonObject): DownLevel {
   return { action: "applyselections", filterItem };
 }
 
-/** Leads a widget of a single member to those that were searched for. */
+/** Makes a widget that shows a single member at a time show the members that the user has searched for. */
 export function focusMembers(
   { keyId, dimId }: KeyDimension,
   hostCodes: readonly string[],
@@ -115,20 +115,20 @@ export function focusMembers(
 }
 
 interface DrillBy {
-  /** What remains of the steps so far. */
+  /** The earlier steps, without those that are no longer needed. */
   readonly downLevels: readonly DownLevel[];
-  /** Into the member, and on to the new grouping. */
+  /** The new steps: one drills into the member, and the other changes the grouping. */
   readonly added: readonly DownLevel[];
 }
 
-/** It leads from members to those below them. */
+/** Whether the step drills into members. */
 export function isDrill({ drillActions, hostCode, hostCodes, isViewBy, path }: DownLevel): boolean {
   return isViewBy !== true && [drillActions, hostCode, hostCodes, path].some(Boolean);
 }
 
 /**
- * Goes into the members that are selected, and groups them by something else. A search for members
- * left a step that selects them: it is used up.
+ * Returns the steps that drill into the selected members, and group the result by another key or dimension.
+ * If the members were selected by a search, the step of that search is removed.
  */
 export function drillIntoBy(
   widget: Widget,

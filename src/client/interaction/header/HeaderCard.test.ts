@@ -6,7 +6,7 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
 
 const ANCHOR = { x: 0, y: 0 };
-/** Grids of the sample dashboard by what is special about them. */
+/** The ids of three grids in the sample dashboard. */
 const REGULAR = 1;
 const SWAPPED = 2;
 const WITH_DATE_FILTERS = 6;

@@ -24,7 +24,7 @@ interface SortItem {
   readonly customCls: string;
 }
 
-/** What can be done from the header of a grid's column or row: sort by it, and add what compares. */
+/** The card of a column or row header in a grid. The user can sort by it, and add or remove columns. */
 export class HeaderCard implements PanelPage {
   readonly name = "gridOptionsList";
   readonly #dashboard: Dashboard;
@@ -45,7 +45,10 @@ export class HeaderCard implements PanelPage {
     observeFields(this);
   }
 
-  /** A cross tab over several dates has a column for each, all with the name of the date. */
+  /**
+   * In a cross tab with several dates, the headers only contain the date. Therefore, the title also names the
+   * measure, as in "Sales - 2026".
+   */
   get title(): string {
     const { measureName, text } = this.#header;
     const name = readWord(text) ?? "";
@@ -55,7 +58,9 @@ export class HeaderCard implements PanelPage {
     return format(this.#dashboard.texts.COLUMN_HEADER_DISPLAY_WITH_GROUP, measureName, name);
   }
 
-  /** Says what a tap on it does. Groups of columns have no order to offer. */
+  /**
+   * The text says in which order a tap will sort. Undefined for a group of columns, which can't be sorted.
+   */
   get sortItem(): SortItem | undefined {
     const { SORT_ASCENDING, SORT_DESCENDING } = this.#dashboard.texts;
     const direction = this.#nextDirection;
@@ -65,7 +70,7 @@ export class HeaderCard implements PanelPage {
       : { text: SORT_DESCENDING, customCls: "sort-label-desc" };
   }
 
-  /** Those of the dates that the column is about. */
+  /** The filters for the column's date setup. */
   get dateFilters(): readonly DateFilter[] {
     return this.#dateSetupId === undefined
       ? []
@@ -84,7 +89,7 @@ export class HeaderCard implements PanelPage {
     this.switches = turnSwitch(this.switches, item);
   }
 
-  /** The new order is asked for at once, and what was switched is given up. */
+  /** Sorts at once, and drops changes to the switches. */
   sort(): void {
     const direction = this.#nextDirection;
     this.panel.leave();
@@ -103,8 +108,8 @@ export class HeaderCard implements PanelPage {
   }
 
   /**
-   * The card does not wait for the server: its column may be gone with the answer. It closes before
-   * the mask is there, which would otherwise give the focus back to the card and not to the grid.
+   * Closes the card without waiting for the answer, which may remove the column. The card must close before
+   * the loading mask appears. Otherwise, the mask would return the focus to the card instead of the grid.
    */
   apply(): boolean {
     const gridSetup = writeGridSetup(this.switches);
@@ -114,7 +119,7 @@ export class HeaderCard implements PanelPage {
     return true;
   }
 
-  /** Only the columns of these widgets have filters of their own. */
+  /** Only in these widgets, a column can have its own filters. */
   get #dateSetupId(): string | undefined {
     const isFiltered = this.widget.kind === "multicomparative";
     return isFiltered ? readWord(this.#header.dateSetupId) : undefined;

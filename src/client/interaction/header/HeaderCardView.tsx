@@ -52,7 +52,7 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
   );
 });
 
-/** Shows which header the card is about, until the returned function is called. */
+/** Marks the tapped header as expanded until the returned function is called. */
 function markOpen(anchor: Anchor): (() => void) | undefined {
   if (!(anchor instanceof Element)) return undefined;
   anchor.ariaExpanded = "true";
@@ -83,7 +83,7 @@ const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
   const { items, on } = card.switches;
   return items.map((item, index) => (
     <ToggleSwitch
-      // biome-ignore lint/suspicious/noArrayIndexKey: they can share their text, and never move.
+      // biome-ignore lint/suspicious/noArrayIndexKey: switches never move, and texts can repeat.
       key={index}
       className={classNames(
         "grid-option",

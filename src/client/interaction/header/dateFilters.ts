@@ -27,17 +27,17 @@ const readFilter = readObject<GivenFilter>({
   isExclude: readFlag,
 });
 
-/** A filter of the dates that a column is about, and whom it lets through. */
+/** A filter that only applies to one date setup, with its chosen members. */
 export interface DateFilter {
   readonly name: string;
   readonly pills: readonly string[];
-  /** The server may name only the first of them. */
+  /** The number of chosen members. The server may only name the first of them. */
   readonly count: number;
-  /** These are left out. */
+  /** The chosen members are excluded. */
   readonly isExcluded: boolean;
 }
 
-/** The widget's filters of these dates; none if all are only there to be filled. */
+/** Returns the widget's filters for this date setup. Returns none if no members are chosen in any of them. */
 export function readDateFilters(
   filters: readonly JsonObject[] = [],
   dateSetupId: string,
@@ -56,7 +56,7 @@ function describe(filter: GivenFilter): DateFilter {
     return { name, isExcluded: isExclude, pills, count: memberCount };
   }
   const pills = displayText ? [displayText] : [];
-  // Servers count none of the members of a saved collection, and name it as a whole.
+  // For a saved collection, servers send its name, and 0 as the number of members.
   const isUsed = pills.length > 0 && (type === "collection" || memberCount !== 0);
   return { name, isExcluded: isExclude && isUsed, pills, count: pills.length };
 }

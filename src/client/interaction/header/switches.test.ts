@@ -123,7 +123,7 @@ test("two items with the same text are changed each by itself", () => {
   expect([...switches.changes.keys()]).toEqual([first, second]);
 });
 
-/** The differences that a server shows after these changes. */
+/** Returns the columns for differences that a server shows after these changes. */
 function applyChanges(shown: readonly string[], changes: Switches["changes"]): string[] {
   const columns = new Set(shown);
   for (const change of changes.values()) {
@@ -134,7 +134,7 @@ function applyChanges(shown: readonly string[], changes: Switches["changes"]): s
   return [...columns].sort();
 }
 
-/** All ways to turn the three switches of a group up to five times. */
+/** All sequences of up to five taps on the three switches of a group. */
 const SEQUENCES = Array.from({ length: 3 ** 5 }, (_, code) =>
   Array.from({ length: 5 }, (_, place) => GROUP[Math.floor(code / 3 ** place) % 3]?.name ?? ""),
 ).flatMap((names) => names.map((_, end) => names.slice(0, end + 1)));

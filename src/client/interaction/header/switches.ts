@@ -1,16 +1,16 @@
 import { readFlag, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 
-/** An entry of a header's menu, as the server sends it. All but the sort can be switched. */
+/** An item in the menu of a header, as the server sends it. All except "sort" become switches. */
 export interface MenuItem {
   readonly name: string;
   readonly displayName?: string;
-  /** What it adds is shown already. */
+  /** The column that the item adds is already visible. */
   readonly state?: boolean;
   readonly dataIndex?: string;
   readonly dataIndex2?: string;
-  /** Items with the same one belong together: a measure, and how it differs from another. */
+  /** Items with the same id belong together: a measure, and its differences from another one. */
   readonly groupingId?: string;
-  /** The column that goes when it is not the one of `dataIndex`. */
+  /** The column to remove, if it isn't `dataIndex`. */
   readonly removedColumnDataIndex?: string;
   readonly compositeDataFieldDataSubType?: string;
 }
@@ -33,7 +33,7 @@ interface Addition {
   readonly addedColumnType?: string | undefined;
   readonly dataIndex: string;
   readonly compositeDataFieldDataSubType: string;
-  /** The others are there for the first of a group only. */
+  /** This field and those below are only sent for the master of a group. */
   readonly dataIndex2?: string;
   readonly addDiff?: boolean;
   readonly addPercentChange?: boolean;
@@ -48,11 +48,11 @@ interface Expansion {
   readonly expanded: boolean;
 }
 
-/** The switches of a menu, and what turning them so far asks of the server. */
+/** The switches of a header's menu, and the changes that the user has made with them. */
 export interface Switches {
   readonly items: readonly MenuItem[];
   readonly on: ReadonlySet<MenuItem>;
-  /** In the order in which they were first asked for. */
+  /** The changes, in the order in which the user has made them. */
   readonly changes: ReadonlyMap<MenuItem, Addition | Removal>;
   readonly expansion: Expansion | undefined;
 }
@@ -63,7 +63,7 @@ interface Draft extends Switches {
   expansion: Expansion | undefined;
 }
 
-/** The server's names for what an item adds. */
+/** The server's name for the type of column that an item adds. */
 const COLUMN_TYPES: { readonly [name: string]: string } = {
   this: "measureThis",
   last: "measureLast",
@@ -83,7 +83,7 @@ export function hasChanges({ changes, expansion }: Switches): boolean {
   return changes.size > 0 || expansion !== undefined;
 }
 
-/** The text in which the server is told of all changes. */
+/** Returns all changes as a text for the server. */
 export function writeGridSetup({ changes, expansion }: Switches): string {
   return JSON.stringify({
     addedOrRemovedMeasures: [...changes.values()],
@@ -104,12 +104,15 @@ export function turnSwitch(switches: Switches, item: MenuItem): Switches {
   return draft;
 }
 
-/** Differences belong to another item of their group, their master. */
+/**
+ * Whether the item adds a difference. Differences belong to another item of their group, which is called the
+ * master.
+ */
 export function isDifference({ name }: MenuItem): boolean {
   return name === "diff" || name === "percentchange";
 }
 
-/** It brings and takes all differences with it. */
+/** The master also switches all differences of its group. */
 function turnMaster(
   draft: Draft,
   master: MenuItem,
@@ -119,7 +122,7 @@ function turnMaster(
   if (isOn) note(draft, master, true, describeMaster(master, true, true));
   else draft.changes.delete(master);
   for (const item of group) {
-    // What was switched off by itself stays asked for.
+    // The user has already switched off this difference. Keep that change, which removes its column.
     const isLeaving = !isOn && !draft.on.has(item) && draft.changes.has(item);
     if (item === master || isLeaving) continue;
     setOn(draft, item, isOn);
@@ -127,7 +130,7 @@ function turnMaster(
   }
 }
 
-/** The server adds a difference only together with its master. */
+/** The server only adds a difference together with its master. */
 function turnDifference(
   draft: Draft,
   master: MenuItem,
@@ -148,12 +151,15 @@ function turnDifference(
   setOn(draft, item, isOn);
   const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
   setOn(draft, master, isCompared);
-  // It may still ask for a difference that has no switch here.
+  // The change of the master could still add a difference that has no switch here.
   if (!isCompared) draft.changes.delete(master);
   note(draft, item, isOn);
 }
 
-/** Turning a switch back takes back what it asked for. Some can't add anything by themselves. */
+/**
+ * Adds the change that a switch causes, or removes it if the user has switched back. Without `addition`, the
+ * item can't add a column on its own.
+ */
 function note(draft: Draft, item: MenuItem, isOn: boolean, addition?: Addition): void {
   const { dataIndex = "", removedColumnDataIndex } = item;
   if (item.name === "expand") {

@@ -9,12 +9,12 @@ import { SelectionPrompt } from "./SelectionPrompt.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
 
-/** The corners of a box, as a finger draws them. */
+/** Selects a box on the map, as if the user had drawn it. */
 const box = (south: number, west: number, north: number, east: number) =>
   selectWithin([
     { lat: south, lng: west },
     { lat: south, lng: east },
-    // No finger draws a rectangle.
+    // A user never draws an exact rectangle.
     { lat: north, lng: east + 0.01 },
     { lat: north, lng: west },
   ]);
@@ -61,7 +61,7 @@ test("the server tells who lies in the marked part of a map", async () => {
   expect(request).toMatchObject({ subAction: "getselectioninfo", widgetId: "1" });
   expect(JSON.parse(request?.featureCollection ?? "")).toEqual(AROUND_BENELUX);
   const table = { geoColumn: "host_code" };
-  // Layers without members of their own are left out.
+  // Layers without members are left out.
   expect(JSON.parse(request?.byTables ?? "")).toEqual([
     {
       ...table,
@@ -96,7 +96,7 @@ test.each([
   expect(asked?.fields).toMatchObject({ widgetId: "1", filterKeyDimension: "1 -1" });
   expect(prompt()).toBeUndefined();
   expect(dashboard.filterSummary).toBe("Store: Amsterdam, Rotterdam, Utrecht, Antwerp, Ghent");
-  // The markers tell which stores the map shows.
+  // The map only requests markers for these five stores.
   const { parameterInfo = {} } = content.layers.at(-1)?.geoInfo ?? {};
   expect(String(parameterInfo.viewparams).split(";")).toHaveLength(5);
 

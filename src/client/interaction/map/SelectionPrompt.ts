@@ -20,12 +20,12 @@ import type { MapSelection, MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { drillIntoArea, filterByArea } from "../drill/areaSteps.ts";
 
-/** Members of one kind that lie in the marked part of a map. */
+/** The members of one key or dimension in the selected part of a map. */
 export interface MapSelectionFilter {
   readonly name?: string;
   readonly memberCount?: number;
   readonly members?: readonly { readonly name?: string }[];
-  /** Set where the row stands for a collection of members. */
+  /** Set if the row is about a saved collection instead of single members. */
   readonly collection?: JsonObject;
   readonly collectionName?: string;
   readonly isDrillable?: boolean;
@@ -46,13 +46,16 @@ const readRows = readList(
   }),
 );
 
-/** What can be done with the members of a row, and the step that repeats it. */
+/**
+ * What the user can do with the members in the selected part of a map. `describeStep` returns the step that
+ * repeats the action.
+ */
 const ACTIONS = {
   filter: { subAction: "filterselection", describeStep: filterByArea },
   drill: { subAction: "drillselection", describeStep: drillIntoArea },
 } as const;
 
-/** Asks what is to become of the part of a map that was marked. */
+/** Shows the members in the selected part of a map, and asks the user what to do with them. */
 export class SelectionPrompt implements PanelPage {
   readonly name = "selectionprompt";
   readonly panel = new Panel(this);
@@ -78,11 +81,14 @@ export class SelectionPrompt implements PanelPage {
     observeFields(this);
   }
 
-  /** Asks the server what lies there. False if there is nothing to show, as the user then knows. */
+  /**
+   * Loads the members in the selected part of the map. Returns false if that fails, or if the user has
+   * selected another part.
+   */
   async load(): Promise<boolean> {
     const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#area };
     const answer = await this.#dashboard.ask(fields);
-    // Meanwhile, the user may have marked something else.
+    // The user has selected another part of the map since the request was sent.
     if (this.#content.selection !== this.#selection) return false;
     if (!answer.ok) {
       this.#content.endSelection();
@@ -93,13 +99,13 @@ export class SelectionPrompt implements PanelPage {
     return true;
   }
 
-  /** Keeps the place marked until the returned function is called. */
+  /** Keeps the part of the map selected until the returned function is called. */
   mark(): () => void {
     this.#content.selection = this.#selection;
     return this.#content.endSelection;
   }
 
-  /** The prompt stays open if the server refuses. */
+  /** Closes the card, unless the server refuses the action. */
   async perform(action: keyof typeof ACTIONS, row: MapSelectionFilter): Promise<void> {
     const { subAction, describeStep } = ACTIONS[action];
     const { widget } = this;
@@ -112,14 +118,15 @@ export class SelectionPrompt implements PanelPage {
     const chosenAnew = action === "filter" ? this.#findFilters(row) : [];
     if (!(await this.#dashboard.update(widget, { fields, chosenAnew }))) return;
     this.panel.close();
-    // Only new filters tell of the members that the server has found.
+    // The answer contains the members in the widget's new filters. Without new filters, there is no step to
+    // repeat.
     const step = widget.filters !== filters && describeStep(widget.filters ?? [], row);
     if (step) this.#dashboard.parameters.applyDownlevel(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.remember();
   }
 
-  /** Those of the dashboard that choose among such members. */
+  /** Returns the dashboard's filters for the key and dimension of this row. */
   #findFilters(row: MapSelectionFilter): readonly Filter[] {
     return this.#dashboard.filters.filter(
       ({ collection, isOfMembers, keyDimension }) =>
@@ -139,7 +146,9 @@ export class SelectionPrompt implements PanelPage {
   }
 }
 
-/** Where the members of a layer are found; nothing for one without members. */
+/**
+ * Describes where the server finds the members of a layer. Returns an empty list for a layer without members.
+ */
 function describeTable({ geoInfo, keyDim }: MapLayerConfig) {
   if (!keyDim) return [];
   const parameters = toObject(geoInfo?.parameterInfo?.viewParameters);

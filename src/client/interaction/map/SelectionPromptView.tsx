@@ -12,10 +12,13 @@ import type { MarkedPlace } from "../../widgets/MapSelection.ts";
 import type { MapSelectionFilter, SelectionPrompt } from "./SelectionPrompt.ts";
 import "./selection-prompt.css";
 
-/** Below this, even a single row would have to be scrolled. */
+/** With less height, the user would have to scroll to see even a single row. */
 const LEAST_HEIGHT = "16rem";
 
-/** Opens at the marked place, and leaves what surrounds the map in view. */
+/**
+ * Opens at the selected place. The card is not higher than the map, so that the content around the map stays
+ * visible.
+ */
 export const SelectionPromptView = observer(function SelectionPromptView({
   prompt,
 }: {
@@ -40,7 +43,7 @@ export const SelectionPromptView = observer(function SelectionPromptView({
           <PanelContent>
             {rows.length === 0 && <p className="geo-selection-empty">{texts.NO_FILTERS_APPLIED}</p>}
             {rows.map((row, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two can be about the same, and never move.
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows never move, and names can repeat.
               <Row key={index} row={row} prompt={prompt} />
             ))}
           </PanelContent>
@@ -55,7 +58,10 @@ export const SelectionPromptView = observer(function SelectionPromptView({
   );
 });
 
-/** The prompt's corner lies on the place, or as near as the window allows. */
+/**
+ * Returns the part of the window to the right of the place and below it. The card opens in its top left
+ * corner, or as near as possible.
+ */
 function restOfWindow({ x, y }: MarkedPlace): Target {
   const { width, height } = seenPart();
   return { x, y, width: Math.max(width - x, 0), height: Math.max(height - y, 0) };

@@ -13,7 +13,6 @@ import { drillInto, focusOn, upLevel } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
 import { headingsOf } from "./memberHeading.ts";
 
-/** What can be done with a member. */
 interface MemberAction {
   readonly id: "drillup" | "drilldown" | "expand" | "collapse" | "focus";
   readonly icon: string;
@@ -26,19 +25,19 @@ interface MemberFigure {
   readonly label: string;
   readonly value: string;
   readonly isMain?: boolean;
-  /** The name of the image that shows the value as a barcode. */
+  /** The id of the image that shows the value as a barcode, if any. */
   readonly barcodeId?: string;
-  /** Shows the members that the figure stands for. */
+  /** Opens the list of members behind this figure. */
   readonly open?: () => void;
 }
 
-/** Figures that belong together, under a caption if they have one. */
+/** Figures with a common title, which may be empty. */
 interface FigureGroup {
   readonly title: string;
   readonly figures: readonly MemberFigure[];
 }
 
-/** Tells of a tapped member, and leads from it to others. */
+/** The card of a tapped member, with its figures. The user can drill from there to other members. */
 export class MemberCard implements PanelPage {
   readonly name = "memberInfo";
   readonly widget: Widget;
@@ -63,7 +62,7 @@ export class MemberCard implements PanelPage {
     observeFields(this);
   }
 
-  /** Who it is comes first, then what is known of it. */
+  /** The name of the member comes first, and then its figures. */
   get figures(): readonly FigureGroup[] {
     const { texts } = this.#host;
     const headings = headingsOf(this.widget, this.member, texts).filter(({ name }) => name);
@@ -74,7 +73,7 @@ export class MemberCard implements PanelPage {
       value: name,
       isMain: true,
     }));
-    // It stands below the name that it is the code of.
+    // The code is below the name to which it belongs.
     const place = headings.findLastIndex(({ name }) => name === this.member.name);
     const first: MemberFigure[] = names.toSpliced(place < 0 ? names.length : place + 1, 0, ...id);
     const groups = [{ title: "", figures: first }];
@@ -96,13 +95,16 @@ export class MemberCard implements PanelPage {
     return canOpen ? { ...figure, open: () => void this.#openMembers(field) } : figure;
   }
 
-  /** The card stays until there is something else to see. */
+  /** The card stays open until the members have loaded. */
   async #openMembers(field: MemberField): Promise<void> {
     const { spawning } = this.#interaction;
     if (await spawning.openFigure(this.widget, this.member, field)) this.panel.close();
   }
 
-  /** The member's code, where it says something to people: members of a collection have none. */
+  /**
+   * The member's code. Undefined if the card already shows it, or if the widget is grouped by collections,
+   * which have no code.
+   */
   get #internalId(): string | undefined {
     const { dataFields, hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
@@ -157,7 +159,7 @@ export class MemberCard implements PanelPage {
     return [{ id: "expand", icon: "maxg.svg", text: texts.IDS_MENU_EXPAND, run }];
   }
 
-  /** Only widgets that others follow can have a member in focus. */
+  /** A member can only be focused in a widget that other widgets follow. */
   get #focus(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
     const isFollowed = widgets.some((each) => each.follows(this.widget));
@@ -172,7 +174,7 @@ export class MemberCard implements PanelPage {
     return isDrillDownAllowed(this.widget, this.member.row);
   }
 
-  /** Marks the member where it was tapped, until the returned function is called. */
+  /** Highlights the member in its widget until the returned function is called. */
   mark(): () => void {
     const { row } = this.member;
     if (!row) return this.#markInChart();
@@ -191,7 +193,10 @@ export class MemberCard implements PanelPage {
     };
   }
 
-  /** Leads to what people know about the member, or offline about the dashboard. */
+  /**
+   * Opens the notes about the member, or offline those about the dashboard. Undefined if there are none to
+   * show.
+   */
   get openKnowledge(): (() => void) | undefined {
     const { knowledge, openKnowledge } = this.#interaction;
     const isAboutMember = knowledge.isAboutMember(this.widget, this.member);
@@ -202,7 +207,7 @@ export class MemberCard implements PanelPage {
     };
   }
 
-  /** The action ends in the dashboard. */
+  /** Closes the card, because the result of the action is in the dashboard. */
   perform({ run }: MemberAction): void {
     if (!this.panel.isOpen) return;
     this.panel.close();

@@ -55,11 +55,11 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
 
 const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCard }) {
   return card.figures.map(({ title, figures }, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: groups can share their title, and never move.
+    // biome-ignore lint/suspicious/noArrayIndexKey: groups never move, and titles can repeat.
     <Figures key={index} title={title}>
       {figures.map(({ label, value, isMain = false, barcodeId, open }, place) => (
         <Figure
-          // biome-ignore lint/suspicious/noArrayIndexKey: so can figures.
+          // biome-ignore lint/suspicious/noArrayIndexKey: figures never move, and labels can repeat.
           key={place}
           label={label && `${label}:`}
           value={value}

@@ -4,13 +4,13 @@ import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** Names a member, and before it what it is a member of. */
+/** The name of a member, and its key and dimension as the label, such as "Store.Region". */
 interface Heading {
   readonly label: string;
   readonly name: string;
 }
 
-/** A member of a cross tab stands on two levels, and its figure is that of both together. */
+/** A figure in a cross tab belongs to two members, so it has two headings. */
 export function headingsOf(widget: Widget, member: TappedMember, texts: Texts): readonly Heading[] {
   const steps = (member.drillActions ?? []).filter(isObject);
   if (!steps.some(({ isCrossBy }) => isCrossBy)) return [headingOf(widget, member, texts)];
@@ -35,7 +35,7 @@ function describeByGrouping(widget: Widget, member: TappedMember, texts: Texts):
     const by = level > 0 ? (widget.drillableBys[level] ?? groupBy) : groupBy;
     return { label: labelOf(by, texts), name: member.name };
   }
-  // Of the charts without members, only a gauge tells of one: whom its value belongs to.
+  // A gauge has no grouping, but its value can belong to a member.
   if (widget.kind === "gauge" && member.name)
     return { label: texts.MEMBER_NAME, name: member.name };
   const [range]: unknown[] = Array.isArray(dateRanges) ? dateRanges : [];
@@ -52,7 +52,7 @@ function labelOf(by: KeyDimension, texts: Texts): string {
   return parts.filter(Boolean).join(".");
 }
 
-/** "03/2023-02/2024" */
+/** Returns a text such as "03/2023-02/2024". */
 function formatMonths({ startDate, endDate }: JsonObject): string {
   const months = [startDate, endDate].flatMap((date) => {
     const [, year, month] = /^(\d{4})-(\d{2})/.exec(String(date ?? "")) ?? [];
@@ -61,7 +61,7 @@ function formatMonths({ startDate, endDate }: JsonObject): string {
   return months.join("-");
 }
 
-/** In a swapped grid, rows stand for measures and dates, and their headers name them. */
+/** In a swapped grid, the rows are measures and dates, and only their headers contain the names. */
 function rowHeaderOf({ sentGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
   const headers = isObject(sentGrid?.rows) ? sentGrid.rows.headerMap : undefined;
   const { rowId } = row ?? {};
@@ -70,7 +70,7 @@ function rowHeaderOf({ sentGrid }: Widget, { row }: TappedMember): JsonObject | 
   return isObject(header) ? header : undefined;
 }
 
-/** Undefined where the header stands for members, as the grouping says already. */
+/** Returns undefined for the header of a member, whose label comes from the widget's grouping. */
 function labelOfHeader(header: JsonObject, texts: Texts): string | undefined {
   const { headerType, headerSubType, measureName } = header;
   const isDescription = headerSubType === "description";

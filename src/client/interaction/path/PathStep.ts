@@ -3,40 +3,46 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { FilterToSearch, WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 
-/** What the menu of a step offers. */
+/** An item in the menu of a step. */
 export interface PathCommand {
   readonly id: string;
   readonly text: string;
-  /** What the server is asked for. Undefined where there is nothing to do it with. */
+  /** Returns the change for the server, or undefined if there is nothing to change. */
   readonly update?: () => WidgetUpdate | undefined | Promise<WidgetUpdate | undefined>;
-  /** Leads to the members, of one of the widget's filters if it is given. */
+  /** Opens a search for members. With `filter`, it finds those of one of the widget's filters. */
   readonly search?: { readonly filter?: FilterToSearch };
-  /** Leads to what the widget is grouped by. Where these are given, they are to choose from. */
+  /**
+   * Opens the dialog that changes the widget's groups. With `bys`, it offers these instead of the widget's
+   * own.
+   */
   readonly groups?: { readonly bys?: readonly JsonObject[] };
-  /** Asks first, which of these. */
+  /** When the user taps this command, the menu shows these commands instead. */
   readonly choices?: readonly PathCommand[];
 }
 
-/** One step on the way to what a widget shows. */
+/** One part of the path above a widget, such as a filter or a member that the user has drilled into. */
 export interface PathStep {
   readonly id: string;
   readonly text: string;
   readonly className: string;
-  /** What it is grouped by now. */
+  /** This step is the current grouping of the widget. */
   readonly isCurrent?: boolean;
-  /** It begins with what matters most, and lists names. */
+  /** The text is a list of names, whose end can be cut off. */
   readonly canShorten?: boolean;
   readonly tooltip?: string | undefined;
-  /** Stands between this step and the one before. */
+  /** The character between this step and the previous one. */
   readonly separator: string;
-  /** Without any, the step is only text. */
+  /** Without commands, the step is plain text. */
   readonly commands: readonly PathCommand[];
 }
 
-/** The steps may concern several widgets, so the request names none. */
+/** For changes that can affect several widgets. The request must then not name a single one. */
 export const ofAllWidgets = { widgetId: undefined };
 
-/** Leads to the groups of the widget; `bys` are to choose from, in place of what it has. */
+/**
+ * The command that opens the dialog for the widget's groups. With `bys`, it offers these instead of the
+ * widget's own.
+ */
 export function viewBy(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
   return { id: "viewBy", text: texts.ADVANCED_VIEWER_MENU_VIEW_BY, groups: bys ? { bys } : {} };
 }

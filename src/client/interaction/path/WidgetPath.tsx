@@ -15,7 +15,10 @@ interface OpenMenu {
   readonly commands: readonly PathCommand[];
 }
 
-/** The way to what a widget shows, each step with a menu of what can be done about it. */
+/**
+ * The path above a widget: its filters, the members that the user has drilled into, and its grouping. Each
+ * step can have a menu.
+ */
 export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetContentProps) {
   const [menu, setMenu] = useState<OpenMenu>();
   if (!hasPath(widget)) return null;

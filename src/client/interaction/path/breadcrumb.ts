@@ -12,7 +12,10 @@ import {
   viewBy,
 } from "./PathStep.ts";
 
-/** The kinds of filters in the order in which they stand, with what parts those of one kind. */
+/**
+ * The groups of filters, in their order in the path. `separator` is the character between the filters of one
+ * group.
+ */
 const GROUPS = [
   { group: "workspace", className: "filter-item workspace-filter-item", separator: "●" },
   { group: "widget", className: "filter-item widget-filter-item", separator: "┃" },
@@ -21,7 +24,7 @@ const GROUPS = [
 ];
 const BETWEEN_GROUPS = "‖";
 
-/** All that narrows what a widget shows, and at the end what it is grouped by. */
+/** Returns all filters and drills of a widget, and at the end its grouping. */
 export const describeBreadcrumb: DescribePath = (widget, host) => {
   const shown = (widget.filters ?? []).filter(
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
@@ -52,8 +55,8 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
 };
 
 /**
- * Where there is little room, the first word stays. "Not" alone would tell nothing: it holds on to the
- * first name.
+ * If there is little room, only the first word of a step is visible. Non-breaking spaces connect a word such
+ * as "Not" with the first name, because the word alone says nothing.
  */
 function tieToFirstName(text: string, { isExclude, members }: JsonObject): string {
   const [first] = toList<JsonObject>(members);
@@ -61,7 +64,7 @@ function tieToFirstName(text: string, { isExclude, members }: JsonObject): strin
   return start > 0 ? text.slice(0, start).replaceAll(" ", "\u00a0") + text.slice(start) : text;
 }
 
-/** In the order in which the server names the rights. */
+/** Returns the commands in the order in which the server lists the permissions. */
 function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
   const { texts } = host;
   if (item.type === "firstBy") return [viewBy(texts)];
@@ -89,7 +92,7 @@ function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonl
     ],
   ]);
   const permissions = toObject(item.permissions);
-  // Whoever changes the members sees them, too.
+  // The editor also shows the members, so it replaces the command to view them.
   if (permissions.edit === true) known.delete("canView");
   return Object.entries(permissions).flatMap(([id, isAllowed]) => {
     const command = isAllowed === true && known.get(id);

@@ -11,7 +11,10 @@ import { ofAllWidgets } from "./PathStep.ts";
 const OWN_SELECTIONS = ["filterWidget", "tempCollection"];
 const CLEARED_TYPES = ["dimensionFilter", ...OWN_SELECTIONS];
 
-/** Leads back to where the widget began, and lets all members pass that were chosen on the way. */
+/**
+ * Returns the change that leads back to the first level of the widget, and removes all members that the user
+ * has chosen on the way.
+ */
 export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
   const steps = host.parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const touched = listTouched(widget);
@@ -24,13 +27,16 @@ export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
   };
 }
 
-/** Lets all members pass that the widget is filtered by. It stays where it was drilled to. */
+/**
+ * Returns the change that removes the members from all filters of the widget. The widget stays at its current
+ * level.
+ */
 export async function clearFilters(
   widget: Widget,
   host: WidgetHost,
 ): Promise<WidgetUpdate | undefined> {
   const own = filtersOf(host, widget).filter(isOfWidget);
-  // The step takes the place of all filters that the widget had, also of those that stay.
+  // The step replaces all filters of the widget, so it must also contain those that stay.
   const left = await host.findWhole(own.flatMap(withoutMembers), widget);
   if (!left) return undefined;
   return {
@@ -41,7 +47,10 @@ export async function clearFilters(
   };
 }
 
-/** A collection is its members, and goes with them. */
+/**
+ * Returns the filter without its members. The filter of a collection is removed, and one that the user may
+ * not change stays.
+ */
 function withoutMembers(filter: Filter): readonly Filter[] {
   const { collection, isOfMembers, permissions } = filter;
   if (permissions?.edit === false && !permissions.remove) return [filter];
@@ -49,7 +58,7 @@ function withoutMembers(filter: Filter): readonly Filter[] {
   return [isOfMembers ? filter.selecting(ALL_PASS) : filter];
 }
 
-/** The dashboard's own filters, without the members of these key dimensions. */
+/** Returns the dashboard's filters without the members of these keys and dimensions. */
 function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>): readonly Filter[] {
   return filters.flatMap((filter) => {
     if (!CLEARED_TYPES.includes(filter.type) || !keys.has(filter.keyDimension)) return [filter];
@@ -57,7 +66,7 @@ function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>):
   });
 }
 
-/** The key dimensions of what narrows the widget. */
+/** Returns the keys and dimensions of all filters and drills of the widget. */
 function listTouched({ filters = [] }: Widget): ReadonlySet<string> {
   return new Set(filters.filter(isTouched).map(keyTextOf));
 }

@@ -13,8 +13,8 @@ import {
 } from "./PathStep.ts";
 
 /**
- * The members that the widget was drilled into, and what it is grouped by, as servers without the
- * feature `newBreadcrumb` tell.
+ * Returns the members that the user has drilled into, and the widget's grouping. For servers without the
+ * feature `newBreadcrumb`.
  */
 export const describeDrillPath: DescribePath = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
@@ -92,7 +92,10 @@ function commandsOfBy(
   ];
 }
 
-/** Leads from the members that are selected to those of another key dimension. */
+/**
+ * Returns the command that drills into the selected members, and groups the result by another key or
+ * dimension.
+ */
 function drillIntoFocus(
   widget: Widget,
   { parameters, texts }: WidgetHost,
@@ -128,7 +131,7 @@ function removeFilter(id: string, texts: WidgetHost["texts"], by: KeyDimension):
   return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
 }
 
-/** The dashboard has no filters from then on, of which the answer need not tell. */
+/** Also clears all filters of the dashboard, because the answer may not contain them. */
 function clearWholePath(widget: Widget, host: WidgetHost): WidgetUpdate {
   const downLevels = clearAll(widget.firstBy ?? {});
   const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.cleared()]));

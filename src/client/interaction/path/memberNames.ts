@@ -6,14 +6,15 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 
 /**
- * How the filters of a widget's breadcrumb read. Without `filterBreadcrumbMemberNameFix`, servers name
- * members there by their codes: their names stand in the summary of the widget.
+ * Returns a function that writes the filters in a widget's path as text. Without
+ * `filterBreadcrumbMemberNameFix`, servers send codes instead of names there, so the names are taken from
+ * `tooltipData`.
  */
 export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
   const textOf = ({ collection, displayText, isExclude, members }: JsonObject) => {
     const names = toObjects(members).map(({ name, value }) => name || value);
     const text = String(displayText || names.join(", "));
-    // The server's own words say which members are left out, but for the name of a collection.
+    // The server's own text already says that members are excluded, unless it is the name of a collection.
     const isTold = displayText && !collection;
     return isExclude && !isTold ? markExcluded(text, host.texts) : text;
   };
@@ -38,8 +39,8 @@ interface Member {
 }
 
 /**
- * Undefined unless the filter selects exactly one member that has a name. Others may be about the same
- * dimension: only its members tell which one is meant then.
+ * Returns undefined unless exactly one member is selected, and its name is known. If there are several
+ * filters for the same dimension, their members show which one is meant.
  */
 function onlyMemberOf(item: JsonObject, summary: JsonObject | undefined): Member | undefined {
   const filters = toObjects(summary?.filters);

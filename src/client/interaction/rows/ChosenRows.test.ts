@@ -5,7 +5,7 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 
 const AT = { x: 0, y: 0 };
 
-/** The regions of a dashboard, each with its stores, and those with departments. */
+/** Opens a grid of regions. Their rows can be expanded to stores, and these to departments. */
 async function openRegions() {
   const started = await startClient();
   const { app, server } = started;

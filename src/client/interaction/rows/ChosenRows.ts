@@ -7,7 +7,7 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { drillIntoRows } from "../drill/drillIntoRows.ts";
 import type { Choice } from "../toolbar/Choice.ts";
 
-/** What can be done with several rows of a grid together. Which ones are chosen, the grid knows. */
+/** The commands for the selected rows of a grid. The selection itself is stored in the grid. */
 export class ChosenRows implements Choice {
   readonly state = "rows";
   readonly backId = "widgetBackBtn";
@@ -22,7 +22,7 @@ export class ChosenRows implements Choice {
     observeFields(this);
   }
 
-  /** The row that the server leads to is marked alike, but nobody has chosen it. */
+  /** 0 if only the focused row is marked, because the user has not selected it. */
   get count(): number {
     return this.#grid.selection.isMultiple ? this.#rows.length : 0;
   }
@@ -65,11 +65,11 @@ export class ChosenRows implements Choice {
   }
 
   clear(): void {
-    // The row that a new answer leads to keeps its mark.
+    // If the user has not selected any rows, keep the mark of the focused row.
     if (this.#grid.selection.isMultiple) this.#grid.selection.end();
   }
 
-  /** After a failure the rows are still chosen, to try again. */
+  /** If the drill fails, the rows stay selected, so that the user can try again. */
   async #drill(): Promise<void> {
     const downLevel = drillIntoRows(this.widget, this.#rows);
     if (!downLevel) return;

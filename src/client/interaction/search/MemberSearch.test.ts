@@ -14,7 +14,7 @@ import { MemberSearch } from "./MemberSearch.ts";
 import { searchFilter, searchWidget } from "./purposes.ts";
 
 const AT = { x: 0, y: 0 };
-/** Of the sample dashboard: members of a region in a chart, and products in a grid. */
+/** The ids of two widgets: a chart of regions, and a grid of products. */
 const [REGIONS, PRODUCTS] = [1, 6];
 
 async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sales Overview") {
@@ -28,7 +28,7 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
     dashboard,
     widget,
     updates,
-    /** From the card of the widget, as a page of it. */
+    /** Opens the search from the widget's card, where it is a page. */
     search: async () => {
       dashboard.events.fireEvent("widgettap", widget, AT);
       const card = dashboard.interaction.cardOf(WidgetCard);
@@ -37,7 +37,7 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
       if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
       return card.panel.page;
     },
-    /** From the first filter in the path. */
+    /** Opens the search from the first filter in the widget's path. */
     editFilter: () => {
       const [step] = describeBreadcrumb(widget, dashboard);
       const edit = step?.commands.find(({ id: command }) => command === "edit");
@@ -66,7 +66,7 @@ async function enter({ picker }: MemberSearch, text: string): Promise<readonly s
   return namesIn(picker);
 }
 
-/** The names that stand out in a widget's chart. */
+/** Returns the names that are highlighted in a widget's chart. */
 function markedIn({ dashboard, widget }: Pick<Opened, "dashboard" | "widget">): readonly unknown[] {
   const content = dashboard.contentOf(widget, ChartContent);
   content.resize(400, 300);
@@ -101,7 +101,7 @@ test("a tap leads the widget to a member, and only its own request says so", asy
 
 test.each([
   { id: REGIONS, name: "Sales Overview", expected: ["France"] },
-  // There, only the names of stores could stand out.
+  // This chart can only highlight the names of stores.
   { id: 7, name: "Charts", expected: [] },
 ])(
   "in a chart, the member that a tap leads to stands out until the next change (%o)",
@@ -203,7 +203,7 @@ test("a search takes letters for what they are, and can be repeated after a fail
   const opened = await search();
   expect(await enter(opened, "<b>")).toEqual(["Sticker Book <b>New!</b>"]);
   expect(await enter(opened, "%")).not.toContain("Hand Towel");
-  // As phones write a word that they have offered.
+  // Phones add a space after a word that they suggest.
   expect(await enter(opened, "hand towel ")).toEqual(["Hand Towel"]);
   const spaced = await enter(opened, " ");
   expect(spaced).toContain("Hand Towel");

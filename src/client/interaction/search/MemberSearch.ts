@@ -26,11 +26,11 @@ interface SearchAnswer {
 
 interface Place {
   readonly anchor: Anchor;
-  /** The card in which the search is a page. Without one it has a card of its own. */
+  /** The panel of the card in which the search is a page. By default, the search has its own card. */
   readonly panel?: Panel;
 }
 
-/** Finds members for a widget: to go to one, or to choose several. */
+/** Searches for members of a widget. The user can go to one of them, or choose several. */
 export class MemberSearch implements InteractionCard, PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -70,12 +70,12 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return this.picker.selection.isChanged;
   }
 
-  /** A slip of the finger beside the card does not undo a long choice. */
+  /** Asks the user first, because a tap beside the card could be a mistake and would drop a long choice. */
   get onDismiss(): "wait" | (() => Promise<boolean>) {
     return this.isChanged ? this.#app.messages.askToDiscard : "wait";
   }
 
-  /** Without it, the members can only be looked at. */
+  /** Undefined if the user can see the members, but not change them. */
   get submitText(): string | undefined {
     const { clearText, isReadOnly, submitText } = this.#purpose;
     if (isReadOnly) return undefined;
@@ -92,8 +92,8 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (!(await completeChoices(this.#app, [this.picker]))) return false;
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
     const widget = this.#dashboard.presentOf(this.widget);
-    // Whichever form of the widget does not show now is to be worked out anew, too. Where neither
-    // field is told (strict: `leaveOutAge`), none counts as fresh.
+    // The widget's chart and grid must both be loaded again, including the one that is hidden. If a server
+    // doesn't send these fields (strict: `leaveOutAge`), both count as outdated already.
     if (widget.chartDirty === false) widget.chartDirty = true;
     if (widget.gridDirty === false) widget.gridDirty = true;
     return this.#dashboard.update(widget, {
@@ -106,11 +106,11 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.picker.selection.drop();
   }
 
-  /** Leads the widget to a member. Nothing stays pinned. */
+  /** Scrolls the widget to a member, and unpins all members. */
   async goToSelectedHostCode(member: Member): Promise<void> {
     const { hostCode } = member;
     this.drop();
-    // What was changed on the pages before comes first: its answer would lead away again.
+    // Apply the changes on earlier pages first. Otherwise, their answer would scroll the widget back.
     if (this.panel.isChanged) {
       await this.panel.apply();
       if (this.panel.isOpen) return;
@@ -125,7 +125,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (isDone) this.panel.close();
   }
 
-  /** A map has no place to which it could lead. */
+  /** A map can't scroll to a member. */
   get #isOnMap(): boolean {
     const shown = viewOf(this.widget);
     return typeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid";
@@ -137,7 +137,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     return isChart ? this.#dashboard.contentOf(this.widget, ChartContent) : undefined;
   }
 
-  /** Shows what can be done with the member, as a tap on it would. */
+  /** Opens the card of the member, like a tap on it. */
   #tellOf({ hostCode, name }: Member): void {
     this.panel.close();
     if (this.#chart?.tellOf(hostCode, this.anchor)) return;
@@ -174,13 +174,14 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (!answer.ok) return answer;
     const { memberSearchResults, selectedMemberResults } = answer.data ?? {};
     const members = readMembers(memberSearchResults) ?? [];
-    // Who searches for a text need not be told (strict: `leaveOutChosen`).
+    // Some servers don't send the chosen members when the user searches for a text (strict:
+    // `leaveOutChosen`).
     const selected = readMembers(selectedMemberResults);
     return { ok: true, data: { members, ...(selected && { selected }) } };
   }
 }
 
-/** Whether the members of what the widget is grouped by can be searched now. */
+/** Whether the user can search for members by which the widget is grouped. */
 export function isSearchAllowed(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
   const by = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");

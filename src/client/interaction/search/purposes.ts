@@ -11,29 +11,29 @@ import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { focusMembers, selectMembers } from "../drill/steps.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 
-/** Stands for the average of all members where a filter names them. */
+/** The code for the average of all members in a filter. */
 const AVERAGE = "*****AVERAGE ALL*****";
 
-/** What a user searches the members of a widget for. */
+/** Why the user searches for members of a widget, and what happens with the chosen ones. */
 export interface SearchPurpose {
-  /** What the members are of. */
+  /** The name of the key or dimension. */
   readonly title: string;
   readonly submitText: string;
-  /** In place of it once nothing is chosen of what was before. */
+  /** Replaces `submitText` when the user has removed all members that were chosen before. */
   readonly clearText?: string;
-  /** The members chosen now. Without them, the server tells. */
+  /** The members that are already chosen. By default, the server names them. */
   readonly selected?: readonly Member[];
   readonly selectedFormat?: string;
-  /** The filter that the members are of. */
+  /** The filter to which the members belong. */
   readonly filterItem?: JsonObject;
   readonly isReadOnly?: boolean;
-  /** Whether a tap can lead the widget to a member. */
+  /** Whether a tap on a member scrolls the widget to it. */
   readonly canGoTo?: boolean;
-  /** What is asked of the server once members are chosen. */
+  /** Returns the change for the server when the user has chosen members. */
   readonly choose: (members: readonly Member[]) => WidgetUpdate;
 }
 
-/** To find members of what the widget is grouped by. */
+/** Returns the purpose of a search for members by which the widget is grouped. */
 export function searchWidget(widget: Widget, host: WidgetHost, by: KeyDimension): SearchPurpose {
   return widget.isSingleMember ? toFocus(widget, host, by) : toPin(widget, host, by);
 }
@@ -70,7 +70,10 @@ function toFocus(widget: Widget, { texts }: WidgetHost, by: KeyDimension): Searc
   };
 }
 
-/** To look at the members of one of the widget's filters, or to choose others. */
+/**
+ * Returns the purpose of a search for members of one of the widget's filters. The user sees the chosen ones,
+ * and can change them unless `isReadOnly` is true.
+ */
 export function searchFilter(
   filterItem: JsonObject,
   host: WidgetHost,
@@ -101,9 +104,9 @@ export function searchFilter(
   };
 }
 
-/** The server calls a row so that it adds to a list of members. */
+/** Whether this is the row for the average, which the server adds to some lists of members. */
 export function isAverage({ hostCode }: Member, texts: Texts): boolean {
-  // A part of it in another language may be the code of a member.
+  // In other languages, compare the whole text. A part of it could belong to the code of a member.
   return hostCode.includes(texts.AVERAGE_ABREV) || isTextOf("AVERAGE_ABREV", hostCode);
 }
 
@@ -115,7 +118,7 @@ function nameByCode(hostCode: string): Member {
   return { hostCode, name: hostCode };
 }
 
-/** Those that a widget of a single member is led to. */
+/** Returns the members that a widget for a single member is showing. */
 function membersOfPath({ viewerPath }: Widget): readonly string[] {
   const items: unknown = viewerPath?.viewerPathItems;
   const by = Array.isArray(items)
@@ -125,7 +128,10 @@ function membersOfPath({ viewerPath }: Widget): readonly string[] {
   return hostCodes.map(String).filter((hostCode) => hostCode !== ALL_MEMBERS);
 }
 
-/** Of several choices without a name that are of the same members, the server's word for each tells which. */
+/**
+ * Returns the dashboard's filter for an item in the widget's path. If there are several for the same members,
+ * their identifiers decide.
+ */
 function findSame(filters: readonly Filter[], filterItem: JsonObject): readonly Filter[] {
   const same = filters.filter((filter) => isSameFilter(filter, filterItem));
   const named = same.filter(({ identifier }) => identifier === filterItem.identifier);
@@ -133,8 +139,8 @@ function findSame(filters: readonly Filter[], filterItem: JsonObject): readonly 
 }
 
 /**
- * Whether one of the widget's `filters` stands for this filter of the dashboard. Only the latter can have
- * the older form, which knows no groups.
+ * Whether the item in a widget's `filters` is the same as this filter of the dashboard. Only the dashboard's
+ * filter can have the older format, which has no groups.
  */
 export function isSameFilter(
   filter: Filter,

@@ -8,7 +8,7 @@ import "./spawned-page.css";
 
 type Props = { spawning: Spawning };
 
-/** A grid that was opened from a widget of the dashboard. */
+/** The page with a grid that was opened from a widget. */
 export const SpawnedPage = observer(function SpawnedPage({ spawning: { spawned } }: Props) {
   return (
     spawned && (

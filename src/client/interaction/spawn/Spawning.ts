@@ -13,22 +13,22 @@ import { describeSpawned } from "./describeSpawned.ts";
 
 const MORE_ROWS = 50;
 
-/** What the members of a further grid are chosen by. */
+/** Says which members the grid should contain. */
 interface SpawnQuestion {
   readonly source: Widget;
   readonly spawnParams: JsonObject;
 }
 
-/** A grid that is no part of the dashboard: the members behind a figure, or in a box of a chart. */
+/** A grid with the members behind a figure, or in an area of a chart. It isn't part of the dashboard. */
 interface SpawnedWidget {
-  /** The one whose figure it explains. */
+  /** The widget from which the user has opened the grid. */
   readonly source: Widget;
   readonly widget: Widget;
   readonly host: WidgetHost;
   readonly subtitle: string;
 }
 
-/** Opens the members behind a figure or in a part of a chart, on a page of their own. */
+/** Opens the members behind a figure, or in an area of a chart, on their own page. */
 export class Spawning {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -41,7 +41,7 @@ export class Spawning {
     dashboard.events.on("areaselection", this.openArea, dashboard.closed);
   }
 
-  /** False if there is nothing to show, of which the user then knows. */
+  /** If there is nothing to show, tells the user and returns false. */
   openFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
     const spawnParams = {
       keyDim: source.context?.selectedFirstBy,
@@ -76,7 +76,7 @@ export class Spawning {
     const answer = await this.#ask(question, pageSize);
     if (!answer) return false;
     const widget = new Widget(answer);
-    // The grid asks its dashboard for more rows; to sort them is not among what it can ask.
+    // The grid calls this to load more rows. It can't be sorted, so calls with parameters are refused.
     const host = lookOnly(this.#dashboard, async (_, { parameters } = {}) =>
       parameters ? false : this.#addRows(question, widget),
     );
@@ -87,7 +87,7 @@ export class Spawning {
     return true;
   }
 
-  /** The grid stays the same one, and so where it was scrolled to. */
+  /** The widget stays the same object, so that the grid keeps its scroll position. */
   async #addRows(question: SpawnQuestion, widget: Widget): Promise<boolean> {
     const { paging, records } = toObject(widget.swapGrid);
     const shown = readAmount(toObject(paging).pageSize) ?? toList(records).length;

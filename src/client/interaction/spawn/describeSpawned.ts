@@ -3,7 +3,7 @@ import { readList, readObject, readText } from "../../../shared/core/readers.ts"
 
 const readFilters = readList(readObject({ group: readText, displayText: readText }));
 
-/** By what the members of a spawned grid were chosen. */
+/** Returns the condition by which the members of the grid were selected. */
 export function describeSpawned({ filters, tooltipData }: JsonObject): string {
   const condition = readText(toObject(tooltipData).exceptionCondition);
   if (condition) return condition;

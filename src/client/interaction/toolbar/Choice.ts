@@ -4,25 +4,27 @@ import type { ToolbarState } from "./toolbarStates.ts";
 interface ChoiceAction {
   readonly id: string;
   readonly text: string;
-  /** Without an icon, the text itself is the button. */
+  /** Without an icon, the button shows the text. */
   readonly icon?: string;
   readonly isDisabled?: boolean;
   readonly run: () => void;
 }
 
-/** Several things that the user has chosen in a dashboard, for something to be done with them. */
+/** Several rows or dates that the user has selected in a dashboard, and the commands for them. */
 export interface Choice {
   readonly state: Exclude<ToolbarState, "none">;
-  /** The toolbar shows as long as there are any. */
+  /** The toolbar is visible while this is not 0. */
   readonly count: number;
-  /** The only widget that can be used meanwhile, if they are all in one. */
+  /**
+   * Set if the whole selection is in one widget. The user can't use other widgets until the selection is
+   * cleared.
+   */
   readonly widget?: Widget;
-  /** What they belong to, if that needs to be said. */
+  /** The title of the toolbar, such as the name of the widget. */
   readonly title?: string;
-  /** The count as the toolbar tells it. */
+  /** The count as a text for the toolbar, such as "Selected (3)". */
   readonly countText: string;
   readonly backId: string;
   readonly actions: readonly ChoiceAction[];
-  /** Nothing is chosen any more. */
   clear(): void;
 }

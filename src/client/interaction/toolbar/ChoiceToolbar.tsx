@@ -7,11 +7,11 @@ import type { Choice } from "./Choice.ts";
 
 type Props = {
   choice: Choice;
-  /** Stands before the actions. */
+  /** Drawn before the actions. */
   children?: ReactNode;
 };
 
-/** What can be done with all that is chosen. */
+/** The toolbar that replaces that of the dashboard while something is selected. */
 export const ChoiceToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
   const { actions, backId, clear, countText, title } = choice;
   return (

@@ -1,6 +1,6 @@
 import type { Disabled } from "../../widgets/WidgetHost.ts";
 
-/** What takes the place of the dashboard's toolbar, and what is disabled meanwhile. */
+/** What is disabled in the dashboard while dates or rows are selected. */
 export const toolbarStates = {
   none: {},
   dates: { drilling: true, search: true, dateChange: true, gridView: true },

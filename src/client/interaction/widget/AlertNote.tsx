@@ -4,7 +4,6 @@ import { Markup } from "../../../shared/ui/Markup.tsx";
 import type { WidgetAlert } from "./WidgetAlert.ts";
 import "./alert-note.css";
 
-/** The alert that led to the widget, and what had set it off. */
 export const AlertNote = observer(function AlertNote({ alert }: { alert: WidgetAlert }) {
   const { jobName, subject, message, criteria } = alert;
   return (

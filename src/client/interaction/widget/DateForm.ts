@@ -18,14 +18,14 @@ const LABELS = {
   date4: "DATE_LAST_END",
 } as const satisfies { readonly [Name in DateName]: keyof Texts };
 
-/** The dates of a widget, on servers without the feature `newDateSetup`: a first and a last day. */
+/** The page for the dates of a widget, on servers without the feature `newDateSetup`. */
 export class DateForm implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #widget: Widget;
   readonly name = "dateForm";
   readonly onBack = "apply";
   readonly #given: Dates;
-  /** As date fields hold them; an empty text where there is none. */
+  /** In the format of date fields, such as "2026-03-02". Empty if there is no date. */
   dates: Dates;
 
   constructor(dashboard: Dashboard, widget: Widget) {
@@ -39,7 +39,7 @@ export class DateForm implements PanelPage {
     observeFields(this);
   }
 
-  /** A widget that compares nothing has no second range to set. */
+  /** Leaves out the second range if the widget doesn't compare dates. */
   get fields(): readonly { name: DateName; label: keyof Texts }[] {
     const fields = NAMES.map((name) => ({ name, label: LABELS[name], value: this.#given[name] }));
     return hideUnusedFields(fields);
@@ -63,7 +63,7 @@ export class DateForm implements PanelPage {
   }
 }
 
-/** Two days mean the time between them, whichever was named first. */
+/** Accepts the two days in any order. */
 function toServerRange(begin: string, end: string) {
   const [first, last] = end && end < begin ? [end, begin] : [begin, end];
   return { item1: writeDay(first), item2: writeDay(last) };

@@ -4,7 +4,7 @@ import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 
-/** The alert that led to the dashboard. */
+/** The alert from which the user has opened the dashboard. */
 export class WidgetAlert {
   readonly #app: App;
   readonly #formula: unknown;
@@ -13,7 +13,7 @@ export class WidgetAlert {
   readonly jobName: string;
   readonly subject: string;
   readonly message: string;
-  /** What set the alert off, once the server has found words for it. */
+  /** The rule that has triggered the alert, as a text. Empty until the server has converted it. */
   criteria = "";
 
   constructor(app: App, alert: JsonObject, closed: AbortSignal) {
@@ -27,7 +27,7 @@ export class WidgetAlert {
     observeFields(this);
   }
 
-  /** Needed once; after a failure the next opening asks again. */
+  /** Converts the rule to text, but only once. After a failure, the next card tries again. */
   readonly convertCriteriaFormula = oneAtATime(async () => {
     if (this.criteria !== "" || !this.#formula) return;
     const { connection, messages, texts } = this.#app;

@@ -20,7 +20,7 @@ import { WidgetCard } from "./WidgetCard.ts";
 
 const OVERVIEW = { path: "/Published/Sales+Overview" };
 const ANCHOR = { x: 0, y: 0 };
-/** Members of the sample company by region, in columns; it can be drawn as bars too. */
+/** A chart of the regions with columns, which can also be drawn as bars. */
 const REGIONS = 1;
 
 async function openOverview(reference: DashboardToOpen = OVERVIEW, options = {}) {
@@ -122,7 +122,7 @@ test.each([
     const properties = { mode: "chart", showChartType: "bar" };
     const widgets = [{ id: REGIONS, type: "trend", chart: {}, properties }];
     server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
-    // It says nothing of the widget, whose figures have to be asked for.
+    // This answer doesn't contain the widget, so the client has to request its figures.
     server.fail("dashboard/update", {
       status: isRefused ? 500 : 200,
       body: { sid: dashboard.sid },
@@ -245,7 +245,7 @@ test("new dates go to an older server as days, and the figures follow", async ()
   card.editorOf(dates)?.();
   const form = dateFormOf(card.panel.page);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
-  // The wrong way round.
+  // The later day comes first.
   form.change("date1", "2026-04-12");
   form.change("date2", "2026-03-02");
   const figures = JSON.stringify(card.widget.chart?.series);

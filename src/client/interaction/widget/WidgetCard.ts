@@ -26,23 +26,23 @@ import type { WidgetAlert } from "./WidgetAlert.ts";
 import { WidgetMenu } from "./WidgetMenu.ts";
 
 /**
- * What a widget shows, how it is set up, and what can be done with it. Its first page is itself;
- * each editor is a further page of its panel.
+ * The card of a widget, with its settings and menu. The first page of its panel is the card itself. Each
+ * editor is another page.
  */
 export class WidgetCard implements InteractionCard, PanelPage {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly name = "widgetInfo";
   readonly widget: Widget;
-  /** What was tapped: the card opens beside it. */
+  /** What the user has tapped. The card opens beside it. */
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly menu: WidgetMenu;
-  /** The one that led here, if it is about this widget. */
+  /** The alert from which the user has opened the dashboard, if it is about this widget. */
   readonly alert: WidgetAlert | undefined;
-  /** Undefined where there is nothing to choose from. */
+  /** Undefined if the user can't change the chart type. */
   readonly chartTypes: ListPicker | undefined;
-  /** The chart type that the server knows of, or is being told. */
+  /** The chart type that was last sent to the server, or the original one. */
   #appliedType: string | undefined;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, anchor: Anchor) {
@@ -68,7 +68,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return describeWidget(this.widget, this.#app.texts, this.#hasDateSetups);
   }
 
-  /** With the feature `newDateSetup`, a widget can have several. */
+  /** With the feature `newDateSetup`, a widget can have several date setups. */
   get dateSetups(): readonly ListedSetup[] {
     return describeDateSetups(this.widget, this.#app.texts, this.#dashboard.features);
   }
@@ -90,7 +90,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.panel.show(search);
   }
 
-  /** Opens the editor of a line; undefined where there is none, or where the user may not change it. */
+  /** Returns a function that opens the editor of a line. Undefined if the user can't change this line. */
   editorOf({ name }: Line): (() => void) | undefined {
     if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
     if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroups : undefined;
@@ -100,7 +100,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
   }
 
-  /** The same for one of the date setups. */
+  /** Returns a function that opens the editor of a date setup. Undefined if the user can't change it. */
   editorOfSetup({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
     const { panel, widget } = this;
@@ -122,7 +122,10 @@ export class WidgetCard implements InteractionCard, PanelPage {
     panel.show(new GroupsDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
-  /** The card does not wait for the server, unless more is to be applied after this. */
+  /**
+   * Closes the card without waiting for the server, unless there are changes on another page, which must be
+   * applied afterwards.
+   */
   apply(): boolean | Promise<boolean> {
     const isApplied = this.#applyChartType();
     return this.panel.page === this || isApplied;
@@ -134,7 +137,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     await this.menu.onItemTapped(id);
   }
 
-  /** What was chosen before counts, as when the user taps beside the card. */
+  /** Closes the card. Like a tap beside it, this also applies a changed chart type. */
   async #leave(): Promise<void> {
     this.panel.close();
     if (this.isChanged) await this.#applyChartType();

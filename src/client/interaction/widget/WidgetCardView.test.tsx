@@ -15,7 +15,7 @@ import "../../../shared/ui/design.css";
 
 const HOSTILE = `<img src="x" onerror="window.wasRun = true">`;
 
-/** A phone, on which the first widget fills the page. */
+/** Opens a dashboard on a phone, where its first widget fills the page. */
 async function show(widget: JsonObject = {}) {
   await page.viewport(390, 844);
   const started = await startDashboards({ isPhone: true });

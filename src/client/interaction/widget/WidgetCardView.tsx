@@ -33,12 +33,12 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
   return drawDialogPage(page) ?? <WidgetInfo card={card} />;
 }
 
-/** What can be done with the widget, then how it is set up. */
+/** The menu of the widget, and then its settings. */
 const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
   const { alert, chartTypes, isChanged, lines, menu, title, editorOf, onItemTapped } = card;
   const texts = useTexts();
   const chartType = useRef<HTMLDivElement>(null);
-  // The bar that comes with a change would cover what was changed, at the end of the list.
+  // A change adds a bar at the bottom, which would cover the changed field at the end of the list.
   useLayoutEffect(() => {
     const list = chartType.current?.closest(".panel-content");
     if (isChanged && list) list.scrollTop = list.scrollHeight;
@@ -97,7 +97,6 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
   );
 });
 
-/** One line for each, as each has dates of its own. */
 const DateSetups = observer(function DateSetups(props: { label: string; card: WidgetCard }) {
   const { card, label } = props;
   return (

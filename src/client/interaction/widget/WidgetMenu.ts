@@ -8,10 +8,10 @@ import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
 
-/** The answer brings the widget whole, and the filters stay as they are. */
+/** Requests the whole widget, but not the filters. */
 const WHOLE_WIDGET = { fullWidgetRefresh: true, includeFilters: false };
 
-/** What can be done with a widget at once. */
+/** The menu in the card of a widget. */
 export class WidgetMenu {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -67,8 +67,9 @@ export class WidgetMenu {
   }
 
   /**
-   * What the server has sent already is shown at once, unless an answer on its way would turn it
-   * back; else the present form stays until the other one comes.
+   * Shows the other mode at once if its data is already here. Otherwise, the widget keeps its mode until the
+   * answer arrives. The same happens while another request is running, because its answer could switch the
+   * mode back.
    */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
     const { isOffline, isWaiting, parameters, remember, update } = this.#dashboard;
@@ -79,7 +80,7 @@ export class WidgetMenu {
       return;
     }
     const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
-    // The answer may leave out the mode (strict: `leaveOutMode`).
+    // Some servers don't send the mode (strict: `leaveOutMode`).
     if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
   }
 
@@ -101,10 +102,13 @@ function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
   return mode === "grid" ? hasGrid(widget) : (widget.chart ?? widget.geoData) !== undefined;
 }
 
-/** Where nothing is said of its age (strict: `leaveOutAge`), filters may have changed since a form came. */
+/**
+ * Whether the chart or grid can be shown without a request. Some servers don't say whether it is outdated
+ * (strict: `leaveOutAge`), so the client must assume that.
+ */
 function isFresh(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
-  // Nothing else leads from the page of a member that was looked for back to the first one.
+  // After a search, the chart may be at a later page. Only a request returns it to the first one.
   const isLedAway = !isOffline && mode === "chart" && isLaterPage(widget.getWidgetInfo()?.paging);
   return hasForm(widget, mode) && !isDirty && !isLedAway;
 }

@@ -5,10 +5,13 @@ import { type ListedSetup, listDateSetups } from "../../widget-dialogs/dates/Dat
 import type { Widget } from "../../widgets/Widget.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
-/** A setup can compare its dates with those of the next line. */
+/** A date setup has one line for its dates, and a second one if it compares them with others. */
 const MOST_LINES = 2;
 
-/** What each date setup of a widget stands for: in full, as far as its tooltip tells. */
+/**
+ * Describes each date setup of a widget. Uses the complete texts in the widget's tooltip if it contains all
+ * setups, and otherwise their labels.
+ */
 export function describeDateSetups(
   widget: Widget,
   texts: Texts,
@@ -16,7 +19,7 @@ export function describeDateSetups(
 ): readonly ListedSetup[] {
   const listed = listDateSetups(widget);
   const isMarkup = features.checkSupportsMinimumServerAPI(8, 1, 0);
-  // The line has a heading of its own.
+  // The card already shows this heading.
   const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
   const found = isMarkup
     ? readParagraphs(widget.tooltip.replace(heading, ""))
@@ -25,7 +28,7 @@ export function describeDateSetups(
   return listed.map(({ index, label }, place) => ({ index, label: found[place] ?? label }));
 }
 
-/** Read in this way, nothing in it runs or is loaded. */
+/** Parses markup without running its scripts or loading its images. */
 function readMarkup(markup: string): HTMLElement {
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
@@ -40,7 +43,7 @@ function readParagraphs(tooltip: string): readonly string[] {
   );
 }
 
-/** Before version 8.1, the dates follow their heading in lines of their own, up to the next one. */
+/** Before version 8.1, the dates are on the lines between their heading and the next one. */
 function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
   const heading = `${texts.IDS_ST_DATE_RANGE}:`;
   const sort = readText(readTooltipData(tooltipData)?.sortInfo);
@@ -55,7 +58,7 @@ function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly str
   return joinCompared(dates, texts.IDS_DL_VERSUS);
 }
 
-/** Dates and those that they are compared with belong to one setup. */
+/** Joins the dates of a setup and those to which it compares them. */
 function joinCompared(lines: readonly string[], versus: string): readonly string[] {
   if (lines.length === 0) return [];
   const compared = lines.findIndex((line) => line.includes(versus));

@@ -22,16 +22,16 @@ type LineName =
   | "modifiers"
   | "filtersBtn";
 
-/** One line of a widget's card. Its value may have several lines itself. */
+/** One line of a widget's card. Its value can contain line breaks. */
 export interface Line {
   readonly name: LineName;
   readonly label: string;
   readonly value: string;
-  /** The value is no plain text: the server writes it, or parts of it, as a message. */
+  /** The value contains markup from the server. */
   readonly isMessage?: true;
 }
 
-/** How a widget is set up, as far as there is anything to say. */
+/** Describes the settings of a widget. Leaves out those that are empty. */
 export function describeWidget(
   widget: Widget,
   texts: Texts,
@@ -65,14 +65,16 @@ export function describeWidget(
   ]);
 }
 
-/** Leaves out what is empty. */
 export function hideUnusedFields<Field extends { readonly value: string }>(
   fields: readonly Field[],
 ): readonly Field[] {
   return fields.filter(({ value }) => value !== "");
 }
 
-/** Who has left a cross tab nothing but its second breakdown must still get to its groups. */
+/**
+ * If the user has removed all groups of a cross tab except the second one, returns "None" instead of an empty
+ * text. Otherwise, the line would disappear, and the user could no longer change the groups.
+ */
 function writeGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
   if (!data) return "";
   const { groupBys, groupBy } = data;
@@ -110,7 +112,7 @@ function writeFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): s
       .filter(Boolean)
       .join(" ");
     const excluding = exclude ? `${texts.FILTER_EXCLUDING} ` : "";
-    // Of a collection, the server need not name the members.
+    // The server may not name the members of a collection.
     if (names === "") return collection && excluding + collection;
     return [collection, excluding + escapeMarkup(names)].filter(Boolean).join(" : ");
   });

@@ -4,14 +4,14 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { readEntries } from "../../widget-dialogs/measures/entries.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** Which fields tell two of a kind apart. All else that stands among the measures is none. */
+/** The fields that identify an entry, by its type. Entries of other types aren't measures. */
 const KEYS: { readonly [type: string]: readonly string[] } = {
   measure: ["measureId", "groupId"],
   description: ["keyDescriptionIndex", "seriesId"],
   dimension: ["dimId", "keyId", "seriesId"],
 };
 
-/** The names of the measures that a widget shows; undefined for one that knows of no measures. */
+/** Returns the names of the measures that a widget shows. Undefined if the widget has no measures. */
 export function measuresLabel({ context }: Widget, texts: Texts): string | undefined {
   const entries = readEntries(context?.parameters);
   if (!entries) return undefined;
@@ -25,7 +25,7 @@ export function measuresLabel({ context }: Widget, texts: Texts): string | undef
   return [...distinct].join(", ") || texts.IDS_BTN_FILTER_NONE_N;
 }
 
-/** The first of each, as the server repeats a measure for every period that it is shown for. */
+/** Removes repeated measures, because the server sends a measure again for each period. */
 function discreteMeasures(entries: readonly JsonObject[]): readonly JsonObject[] {
   const byKey = new Map<string, JsonObject>();
   for (const entry of entries.filter(isValid)) {

@@ -13,7 +13,7 @@ const AMONG_OTHERS: MenuSituation = {
 };
 const ALONE: MenuSituation = { ...AMONG_OTHERS, canMaximize: false };
 
-/** What cannot be tapped stands in brackets. */
+/** Returns the ids of the menu items. Disabled ones are in brackets. */
 function list(widget: object, situation: MenuSituation): string {
   const items = listMenuItems(new Widget({ type: "comparative", ...widget }), situation);
   return items.map(({ id, isDisabled }) => (isDisabled ? `(${id})` : id)).join(" ");

@@ -3,7 +3,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Disabled } from "../../widgets/WidgetHost.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 
-/** All that could be done with a widget, in the order of the buttons. */
+/** All menu items of widgets, in the order of their buttons. */
 const ITEMS = [
   { id: "grid", icon: "dataviewg.svg", text: "GRID_VIEW" },
   { id: "chart", icon: "graphviewg.svg", text: "GRAPH_VIEW" },
@@ -17,21 +17,20 @@ const ITEMS = [
 export type MenuItemId = (typeof ITEMS)[number]["id"];
 type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
 
-/** What the menu of a widget depends on beside the widget itself. */
+/** Everything except the widget itself that affects its menu. */
 export interface MenuSituation {
   readonly isReadOnly: boolean;
-  /** The dashboard's: "explore" for one that was made to explore a widget. */
+  /** The mode of the dashboard. "explore" if it was opened to explore a widget. */
   readonly currentMode: string | undefined;
-  /** The server can do it, the user has the right, and the type of the widget allows it. */
+  /** The server, the user's rights and the type of the widget allow exploring. */
   readonly canExplore: boolean;
-  /** The layout has several places, of which one can fill the page. */
+  /** The layout has several cells, and one of them can fill the page. */
   readonly canMaximize: boolean;
   readonly isMaximized: boolean;
-  /** What has to wait until nothing is chosen in the dashboard. */
+  /** What is disabled while the user has selected something in the dashboard. */
   readonly disabled: Disabled;
 }
 
-/** What can be done with a widget now. */
 export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
   const { canMaximize, isMaximized, isReadOnly, currentMode } = situation;
   const customView = customViewOf(widget);
@@ -40,7 +39,7 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
-    // The server works out only one face of it at a time.
+    // The server only calculates one of these two views at a time, so changing it needs a request.
     customview: !isReadOnly && customView === "customviewgrid",
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,
@@ -57,7 +56,7 @@ export function listMenuItems(widget: Widget, situation: MenuSituation): readonl
   }));
 }
 
-/** Which face shows of a widget that draws itself by a script of its designer. */
+/** Returns the visible view of a widget that the designer's own script draws. Undefined for other widgets. */
 function customViewOf({ properties = {} }: Widget): "customview" | "customviewgrid" | undefined {
   const { customVisualizationOptions: options } = properties;
   const { customVisualizationModeEnabled: isEnabled, customVisualizationTPL: script } = properties;
@@ -65,7 +64,10 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
   return options.showGrid === true ? "customviewgrid" : "customview";
 }
 
-/** A map shows as long as nobody wants its figures, mostly without a mode (strict: `leaveOutMode`). */
+/**
+ * A map counts as a chart unless it shows its grid. Some servers send no mode for it (strict:
+ * `leaveOutMode`).
+ */
 function modeOf(widget: Widget): string | undefined {
   const { mode } = widget.properties ?? {};
   return typeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
@@ -77,7 +79,7 @@ function canToggleMode(widget: Widget): boolean {
   return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
 }
 
-/** Without `canToggleWidget`, it is left to the client to know which widgets have no chart. */
+/** Some servers don't send `canToggleWidget`. For these, the client must know which widgets have no chart. */
 function hasChart(widget: Widget): boolean {
   const { canToggleWidget, kind, properties } = widget;
   if (typeof canToggleWidget === "boolean") return true;

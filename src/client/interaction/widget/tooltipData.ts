@@ -12,11 +12,11 @@ interface GroupBy {
 }
 
 export interface DateRangeInfo {
-  /** As the server writes them for people. */
+  /** A text for the user, such as "2 Mar 2026". */
   readonly startString?: string;
   readonly endString?: string;
   readonly unitString?: string;
-  /** As dates with a time. */
+  /** With a time, such as "2026-03-02T00:00:00". */
   readonly startDate?: string;
   readonly endDate?: string;
 }
@@ -33,11 +33,11 @@ export interface FilterInfo {
   readonly filters?: readonly FilterPart[];
 }
 
-/** What the server tells of the way a widget is set up. What does not apply is missing. */
+/** The settings of a widget, as the server describes them. Those that don't apply are missing. */
 export interface TooltipData {
   readonly title?: string;
   readonly groupBys?: readonly GroupBy[];
-  /** Counts where there are no `groupBys`. */
+  /** Only used if there are no `groupBys`. */
   readonly groupBy?: GroupBy;
   readonly sortInfo?: string;
   readonly filters?: readonly FilterInfo[];

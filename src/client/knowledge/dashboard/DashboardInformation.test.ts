@@ -11,7 +11,7 @@ afterEach(() => void vi.useRealTimers());
 
 const MEMBER = { keyId: 1, hostCode: "R-1", name: "Iberia", dataFields: [] };
 
-/** Opens the dialog for something new and fills it in. */
+/** Opens the dialog for a new item, and fills it in. */
 function write(panel: KnowledgePanel, kind: Draft["kind"], filled: Partial<Draft>) {
   panel.edit(kind);
   const { popup } = panel;
@@ -242,7 +242,7 @@ test("what was written and not sent outlives a reload, and is asked about on the
   await panel.popup?.panel.dismiss();
   panel.panel.close();
 
-  // As a page does before it is loaded anew.
+  // The client gets this event before a reload.
   device.life.fireEvent("pause");
   app.routes.run();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
@@ -257,7 +257,7 @@ test("what was written and not sent outlives a reload, and is asked about on the
   for (const leave of ways) {
     leave();
     await expect.poll(() => app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
-    // Nothing on show tells what is meant.
+    // The title says what would be lost, because nothing on the page shows it.
     expect(app.messages.box?.title).toBe("Knowledge Manager, Iberia");
     app.messages.closeBox("keep");
     await settle();

@@ -7,14 +7,14 @@ import { Draft, type KeptDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
 import { addDraft, readOrTell, sendDraft } from "../sendDraft.ts";
 
-/** What people have written about one dashboard, and may add to it. */
+/** What users have written about a dashboard, and the drafts with which the user adds to it. */
 export class DashboardInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** Rich text. */
+  /** May contain markup. */
   description = "";
   items: Items = { resources: [], comments: [] };
-  /** One of each kind at most. */
+  /** At most one draft of each kind. */
   drafts: readonly Draft[] = [];
 
   constructor(app: App, dashboard: Dashboard) {
@@ -23,7 +23,7 @@ export class DashboardInformation {
     observeFields(this);
   }
 
-  /** Where links in the description begin that name no server. */
+  /** The address to which relative links in the description refer. */
   get baseUrl(): string {
     return this.#app.connection.baseUrl;
   }
@@ -40,12 +40,15 @@ export class DashboardInformation {
     return this.canEdit && this.#dashboard.features.hasRight("addDashboardInfoPanelComments");
   }
 
-  /** Names the dashboard whose title is on show, which may be a copy of the one that was opened. */
+  /** Identifies the dashboard whose title is shown. After "Save As", that is not the one that was opened. */
   get #reference(): RequestFields {
     return { id: this.#dashboard.description.id };
   }
 
-  /** False after a failure, of which the user then knows. Offline it is what was stored. */
+  /**
+   * Loads the information or, offline, takes it from the copy on the device. Returns false after a failure,
+   * about which the user has been told.
+   */
   async load(): Promise<boolean> {
     const { description, isOffline } = this.#dashboard;
     const given = isOffline ? toObject(description.dashboardInfo) : await this.fetch();
@@ -53,21 +56,24 @@ export class DashboardInformation {
     return given !== undefined;
   }
 
-  /** As the server tells it now. Undefined after a failure, of which the user then knows. */
+  /**
+   * Returns the server's current information, or undefined after a failure, about which the user has been
+   * told.
+   */
   async fetch(): Promise<JsonObject | undefined> {
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
     return readOrTell(this.#app, await this.#app.dashboards.ask(fields, options));
   }
 
-  /** What was written before and not sent is still there. */
+  /** Returns the unsent draft of this kind, or a new one. */
   draftOf(kind: Draft["kind"]): Draft {
     const draft = this.drafts.find((each) => each.kind === kind);
     if (draft) return draft;
     return this.#begin({ kind, ...(kind === "description" && { begun: this.description }) });
   }
 
-  /** What somebody has begun to write, and not sent. */
+  /** The drafts with content that has not been sent. */
   get unfinished(): readonly Draft[] {
     return this.drafts.filter(({ isChanged }) => isChanged);
   }
@@ -81,7 +87,7 @@ export class DashboardInformation {
     this.#dashboard.remember();
   }
 
-  /** False after a failure. The draft then stays. */
+  /** Sends the draft and removes it. After a failure, returns false and keeps the draft. */
   async save(draft: Draft): Promise<boolean> {
     const { messages, texts } = this.#app;
     if (draft.kind === "comment" && draft.text === "") {
@@ -111,7 +117,8 @@ export class DashboardInformation {
   #take(given: JsonObject): void {
     const { description, resources, comments } = given;
     const text = typeof description === "string" ? description : "";
-    // An old text would take back what others have written meanwhile, but what was typed is kept.
+    // An unchanged draft contains the old description. Sending it would revert what others have written
+    // since, so remove it.
     const draft = this.drafts.find(({ kind }) => kind === "description");
     if (draft && !draft.isChanged) this.drop(draft);
     this.description = text;

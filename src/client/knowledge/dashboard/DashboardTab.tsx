@@ -13,10 +13,10 @@ import type { Item } from "../items.ts";
 import type { KnowledgePanel } from "../KnowledgePanel.ts";
 import "./dashboard-tab.css";
 
-/** Here dates are English in every language. */
+/** On this tab, dates are in English in all languages. */
 const { kmanFormat } = dateFormatsOf("english");
 
-/** What people have written about the dashboard. */
+/** Shows what users have written about the dashboard. */
 export const DashboardTab = observer(function DashboardTab(props: {
   knowledgePanel: KnowledgePanel;
 }) {
@@ -77,9 +77,9 @@ export const DashboardTab = observer(function DashboardTab(props: {
 type SectionProps = {
   title: string;
   titleId?: string;
-  /** Stands behind a title that doesn't name it itself. */
+  /** The number of items, if the title doesn't contain it. */
   count?: number;
-  /** What the button says; without it there is none. */
+  /** The text of the button. With false, there is none. */
   action: string | false;
   actionId: string;
   onPress: () => void;
@@ -122,7 +122,7 @@ function List({ items, empty, itemId, onOpen }: ListProps) {
   const list = useRef<HTMLUListElement>(null);
   const { length } = items;
   const known = useRef(length);
-  // What the user adds comes last, and may lie below the end of the panel.
+  // New items are added at the end, which may be out of view.
   useEffect(() => {
     if (length > known.current)
       list.current?.lastElementChild?.scrollIntoView({ block: "nearest" });

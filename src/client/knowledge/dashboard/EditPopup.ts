@@ -4,7 +4,9 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Draft } from "../Draft.ts";
 import type { DashboardInformation } from "./DashboardInformation.ts";
 
-/** Asks for something about the dashboard. Only its Cancel gives up what was written. */
+/**
+ * The dialog in which the user writes something about a dashboard. Only its Cancel button discards the draft.
+ */
 export class EditPopup implements PanelPage {
   readonly #information: DashboardInformation;
   readonly name = "editpopup";

@@ -16,7 +16,7 @@ test("Enter leads through the fields of a link, and sends none of them alone", a
       <EditPopupView popup={panel.popup} />
     </TextsProvider>,
   );
-  // Of an address, a phone is to correct nothing.
+  // A phone must not correct the spelling of an address.
   await expect.element(page.getByLabelText("Link URL")).toHaveAttribute("autocorrect", "off");
   await hand.tap(page.getByLabelText("Title"));
   for (const text of ["Plan", "shop.example.com"]) {

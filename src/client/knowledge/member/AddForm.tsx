@@ -14,7 +14,7 @@ import "./add-form.css";
 
 type Props = { tab: MemberTab; draft: Draft };
 
-/** Adds a resource or a comment to the chosen topic. */
+/** The form that adds a resource or a comment to the selected topic. */
 export const AddForm = observer(function AddForm({ tab, draft }: Props) {
   const { cancel, save, topic } = tab;
   const { kind, setItemType, setText, text } = draft;

@@ -5,7 +5,7 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { MemberTab } from "./MemberTab.ts";
 import "./member-heading.css";
 
-/** The member's name, and below it where the user is in what is known of it. */
+/** Shows the name of the member and, below it, the title of the topic or the form. */
 export const MemberHeading = observer(function MemberHeading({ tab }: { tab: MemberTab }) {
   const { add, isAdding, label, member, topic, topics, wayBack } = tab;
   const texts = useTexts();

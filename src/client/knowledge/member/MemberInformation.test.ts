@@ -25,7 +25,7 @@ async function openChart() {
   return { ...opened, asked, tap, widget };
 }
 
-/** A store with a single topic, as the sample server knows it. */
+/** Returns a store of the sample server that has a single topic. */
 async function storeNamed(name: string): Promise<TappedMember> {
   const { makeDimensions } = await import("../../../../sample-server/company/dimensions.ts");
   const store = makeDimensions().store.members.find((each) => each.name === name);
@@ -90,7 +90,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   await memberTab.save();
   expect(updates()).toEqual([]);
 
-  // Out of the form, then of the topic, as its arrow does.
+  // The back button first leaves the form, then the topic, like the arrow in the panel.
   await panel.goBack();
   await panel.goBack();
   expect([panel.isOpen, memberTab.label]).toEqual([true, "Topics List"]);
@@ -124,7 +124,7 @@ test("what was added to a member is there once, though the answer was lost", asy
   expect(memberTab.isAdding).toBe(true);
   await memberTab.save();
   expect([memberTab.isAdding, memberTab.items.length]).toEqual([false, 1]);
-  // Servers know the question in one form.
+  // Both requests must be equal, because servers know only this format.
   expect(asked()).toEqual([asked()[0], asked()[0]]);
   await memberTab.member?.load();
   expect(memberTab.items).toHaveLength(1);
@@ -148,7 +148,7 @@ test("a single topic is open at once, and the newest item comes first", async ()
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
   expect(updates()[0]?.fields).not.toHaveProperty("dimId");
   expect(memberTab.items[0]).toMatchObject({ text: "" });
-  // Servers need not say when it was written.
+  // Servers may leave out the time of a new comment.
   server.fail("kman/update", { status: 200, body: { response: { id: 8, createdOn: null } } });
   memberTab.add();
   memberTab.member?.draft.setText("They paint the door");

@@ -16,16 +16,16 @@ export interface Topic extends Items {
   readonly title: string;
 }
 
-/** By what the server finds a member. */
+/** Identifies a member in requests. */
 export interface Reference {
   readonly hostCode: string | undefined;
   readonly memberDescription: string;
   readonly keyId: number | undefined;
-  /** A key's own members have -1, and in lists of them none. */
+  /** For members of the key itself, this is -1 or, in widgets that list the members of a key, undefined. */
   readonly dimId: number | undefined;
 }
 
-/** What people have written about one member, and may add to it. */
+/** What users have written about a member, and the draft with which the user adds to it. */
 export class MemberInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
@@ -56,7 +56,7 @@ export class MemberInformation {
     return JSON.stringify(this.reference) === JSON.stringify(reference);
   }
 
-  /** The user goes on meanwhile. */
+  /** Loads in the background, so that the user can continue. */
   async load(): Promise<void> {
     if (this.state === "failed") this.state = "loading";
     const answer = await this.#app.dashboards.ask(this.#question, {
@@ -79,7 +79,7 @@ export class MemberInformation {
     remember();
   }
 
-  /** Adds the draft to one of the topics. False after a failure: the draft then stays. */
+  /** Adds the draft to a topic and removes it. After a failure, returns false and keeps the draft. */
   async save(topic: Topic): Promise<boolean> {
     const { dimId, ...named } = this.reference;
     const isOfKey = dimId === undefined || dimId === -1;
@@ -89,7 +89,7 @@ export class MemberInformation {
       ...(isOfKey ? { isKeyListMember: true } : { dimId }),
       topicId: String(topic.id),
     };
-    // What was asked for before does not know of this yet, and would take it out of view again.
+    // The answer to an earlier request would not contain the new item, and would hide it again.
     this.#questions.end();
     const items = await addDraft(this.#app, about, this.draft, topic, () => this.#lookAt(topic));
     if (!items) return false;
@@ -98,13 +98,16 @@ export class MemberInformation {
     return true;
   }
 
-  /** As the server tells it now. Undefined after a failure, of which the user then knows. */
+  /**
+   * Returns the server's current version of a topic, or undefined after a failure, about which the user has
+   * been told.
+   */
   async #lookAt({ id }: Topic): Promise<Topic | undefined> {
     const given = readOrTell(this.#app, await this.#app.dashboards.ask(this.#question));
     return this.#readTopics(given).find((topic) => topic.id === id);
   }
 
-  /** Servers know it in this form alone, whether or not the user waits under the mask. */
+  /** Contains `hideMask` even if there is a mask, because servers know only this format. */
   get #question(): RequestFields {
     return { resource: "kman", infoType: "member", hideMask: true, ...this.reference };
   }
@@ -120,7 +123,7 @@ export class MemberInformation {
   }
 }
 
-/** What the tap does not tell is as the widget is grouped. */
+/** Identifies a tapped member. A missing key or dimension is that of the widget's group-by. */
 export function referTo(widget: Widget, member: MemberReference): Reference {
   const { firstBy, isKeyListOn } = widget;
   return {

@@ -5,12 +5,12 @@ import type { App } from "../../app/App.ts";
 import { type Item, sortItems } from "../items.ts";
 import type { MemberInformation, Topic } from "./MemberInformation.ts";
 
-/** Where the user is in what is known of a member: among its topics, in one of them, or adding to it. */
+/** The state of the tab about a member: the list of its topics, one topic, or the form that adds to it. */
 export class MemberTab {
   readonly #app: App;
-  /** Undefined if none was tapped. */
+  /** Undefined if the user hasn't tapped a member. */
   readonly member: MemberInformation | undefined;
-  /** As it was when the user chose it: a late answer may have brought others, and more in it. */
+  /** The topic as it was when the user selected it. `topic` is its current version. */
   chosen: Topic | undefined = undefined;
   isAdding = false;
 
@@ -24,7 +24,7 @@ export class MemberTab {
     return this.member?.topics ?? [];
   }
 
-  /** The only one there is needs no choosing. */
+  /** The selected topic. If there is only one, it needs no selection. */
   get topic(): Topic | undefined {
     const { chosen, topics } = this;
     if (chosen) return topics.find(({ id }) => id === chosen.id);
@@ -43,7 +43,7 @@ export class MemberTab {
     return this.topics.length > 0 ? texts.KMAN_TOPICS_LIST : texts.KMAN_NO_MEMBER_TOPICS;
   }
 
-  /** How dates are written in the user's language. */
+  /** The date format of the user's language. */
   get dateFormat(): string {
     return dateFormatsOf(this.#app.entrance.language).kmanFormat;
   }
@@ -53,7 +53,7 @@ export class MemberTab {
     return isInside ? this.back : undefined;
   }
 
-  /** As the user finds the tab when coming to it. */
+  /** Call when the tab opens. It always starts with the list of topics. */
   begin(): void {
     this.chosen = undefined;
     this.isAdding = false;

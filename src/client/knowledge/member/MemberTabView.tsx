@@ -11,7 +11,7 @@ import type { MemberTab } from "./MemberTab.ts";
 
 type Props = { tab: MemberTab; onOpen: (address: string) => void };
 
-/** What people have written about the member that was tapped last. */
+/** Shows what users have written about the member that was tapped last. */
 export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Props) {
   const { choose, dateFormat, items, label, member, topic, topics } = tab;
   const texts = useTexts();
@@ -49,7 +49,7 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
       ) : (
         <ul className="knowledge-list" data-item-id="topicsListId">
           {topics.map((each, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: they never move.
+            // biome-ignore lint/suspicious/noArrayIndexKey: topics are never reordered.
             <li key={index}>
               <ListRow text={each.title} end={<LeadsOn />} onPress={() => choose(each)} />
             </li>

@@ -12,7 +12,7 @@ const SETTINGS = [
   { name: "desktop", tabType: "tabs", tabStyle: "hard" },
 ];
 
-/** On a phone, a chart and two tabs with one more in each. */
+/** Returns the layout of a phone, with a chart and a tab widget. Each of its two tabs contains a chart. */
 function makeLayout(
   tabs: unknown = [{ widgets: [{ widgetId: 3 }] }, { widgets: [{ widgetId: 4 }] }],
 ) {
@@ -36,7 +36,7 @@ test("tabs begin anew when they are shown in another way, but one that fills the
   const onChange = vi.fn();
   layout.events.on("breakpointchange", onChange);
   layout.selectTab(tabWidget, 1);
-  // The setting for phones also counts where there is none.
+  // Without a setting for tablets, the first one applies, which is for phones.
   layout.resize(800);
   expect([layout.activeTabOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([1, true]);
   layout.resize(1300);

@@ -11,22 +11,25 @@ import { type PageScroll, PanMode } from "../PanMode.ts";
 import { type Place, placeOf } from "./places.ts";
 import { isTabWidget, ownSettingOf, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
-/** A free grid for each width of the screen. Tab widgets on it hold further widgets. */
+/**
+ * A layout with a separate free grid for each range of page widths. Tab widgets in it contain further
+ * widgets.
+ */
 export class GridLayout implements Layout {
   readonly events = new Events<LayoutEvents>();
   readonly panMode = new PanMode(this);
   readonly #configs: readonly BreakpointConfig[];
-  /** Read once: an answer about a widget does not move it. */
+  /** Read only once, so that later answers about a widget don't move it. */
   readonly #places: Map<Widget, Place>;
-  /** By the id of the tab widget, which of its tabs was chosen. */
+  /** The index of the selected tab, by the id of the tab widget. */
   readonly activeTabs = observable.map<number, number>();
-  /** Those too that are hidden at the present width. */
+  /** Includes the widgets that are hidden at the current width. */
   allWidgets: readonly Widget[];
-  /** Of the page. */
+  /** The width of the page, in pixels. */
   width: number;
   maximized: Widget | undefined = undefined;
 
-  /** The width is the one that is to be expected until the page is measured. */
+  /** `width` is the expected width, until the page has been measured. */
   constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
     this.#configs = configs;
     this.#places = new Map(widgets.map((widget) => [widget, placeOf(widget)]));
@@ -39,12 +42,11 @@ export class GridLayout implements Layout {
     return calculateCurrentBreakpoint(this.#configs, this.width) ?? {};
   }
 
-  /** Those that have a place at the present width. */
+  /** The widgets that are not hidden at the current width. */
   get widgets(): readonly Widget[] {
     return this.allWidgets.filter((widget) => !this.isHidden(widget));
   }
 
-  /** The tabs of each tab widget. */
   get tabs(): ReadonlyMap<Widget, readonly Tab[]> {
     const tabWidgets = this.allWidgets.filter(isTabWidget);
     const others = this.allWidgets.filter((widget) => !isTabWidget(widget));
@@ -52,7 +54,7 @@ export class GridLayout implements Layout {
     return new Map(tabWidgets.map((widget) => [widget, readTabs(widget, unplaced)]));
   }
 
-  /** Those that stand on the grid itself, not in a tab. */
+  /** The widgets on the grid itself, not in a tab. */
   get outerWidgets(): readonly Widget[] {
     const inTabs = new Set([...this.tabs.values()].flat().flatMap(({ widgets }) => widgets));
     return this.allWidgets.filter((widget) => !inTabs.has(widget));
@@ -77,12 +79,15 @@ export class GridLayout implements Layout {
     return true;
   }
 
-  /** Some widgets are of no use on a phone. What fills the page stays when the phone is turned. */
+  /**
+   * Whether the widget is hidden at the current width. Designers can hide widgets on phones. A widget that
+   * fills the page stays visible when the device is turned.
+   */
   isHidden(widget: Widget): boolean {
     if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
     const around = this.#tabWidgetAround(widget);
     const tab = around && this.tabs.get(around)?.[this.#tabWith(widget, around)];
-    // Without the only widget in it, a tab would be there for nothing.
+    // The only widget in a tab stays visible, because the tab would be empty without it.
     const path = tab?.isSingle ? [around] : [widget, around];
     return path.some((each) => each?.properties?.hideForPhone === true);
   }
@@ -92,7 +97,7 @@ export class GridLayout implements Layout {
     return place?.cells ? place : placeOf(widget);
   }
 
-  /** The widget's own setting for the present width replaces the general one. */
+  /** The widget's setting for the current breakpoint replaces the general one. */
   hasBorder(widget: Widget): boolean {
     const { name } = this.breakpoint;
     if (isTabWidget(widget)) return tabSettingOf(widget, name).showBorder === true;
@@ -100,17 +105,17 @@ export class GridLayout implements Layout {
     return showBorder === true;
   }
 
-  /** The class that the server's style sheet has for a tab widget at the present width. */
+  /** Returns the class that the tab widget has in the server's style sheet. */
   tabStyleOf(tabWidget: Widget): string {
     return tabSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
   }
 
-  /** Its tabs have no bar, but follow each other under the finger. */
+  /** Whether the user swipes from tab to tab. There is no bar with their names. */
   isCarousel(tabWidget: Widget): boolean {
     return tabSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
   }
 
-  /** The position of the tab on show. */
+  /** Returns the index of the visible tab. */
   activeTabOf(tabWidget: Widget): number {
     const position = this.activeTabs.get(tabWidget.id) ?? tabWidget.activeTab ?? 0;
     return this.tabs.get(tabWidget)?.[position] ? position : 0;
@@ -122,13 +127,14 @@ export class GridLayout implements Layout {
     this.events.fireEvent("changed");
   }
 
-  /** The page has become this wide. */
+  /** Call when the width of the page has changed. */
   resize(width: number): void {
     const { breakpoint } = this;
     const carousels = [...this.tabs.keys()].filter(this.isCarousel);
     this.width = width;
     if (this.breakpoint === breakpoint) return;
-    // Tabs that are shown in another way begin anew, unless one of them fills the page.
+    // If tabs change to a carousel or back, the user's selection is dropped, unless a widget in them fills
+    // the page.
     for (const tabWidget of this.tabs.keys()) {
       const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
       if (isChanged && !this.filling.includes(tabWidget)) this.activeTabs.delete(tabWidget.id);
@@ -136,7 +142,7 @@ export class GridLayout implements Layout {
     this.events.fireEvent("breakpointchange", this.breakpoint);
   }
 
-  /** The grid has become longer than the page or no longer is so, or was moved there. */
+  /** Call when the page was scrolled, or its content has become longer or shorter. */
   setScroll({ isOverflowing, isAtEnd }: PageScroll): void {
     this.panMode.isAtEnd = isAtEnd;
     if (isOverflowing === this.panMode.isOverflowing) return;

@@ -14,11 +14,11 @@ import type { Tab } from "./tabs.ts";
 import "./tabs.css";
 import "../../../shared/ui/design.css";
 
-/** The sample dashboard that has other places, tabs and widgets on each kind of screen. */
+/** A sample dashboard that has different places, tabs and widgets for each screen size. */
 const PEAK_SEASON = "&dashboard=Peak Season";
 const TARGETS = "&dashboard=Targets at a Glance";
 
-/** Signs in and opens it on a page of this size, on which scroll bars take no room. */
+/** Signs in, and opens a dashboard on a page of this size. Scroll bars take no room. */
 async function show(width: number, height: number, dashboard = PEAK_SEASON) {
   await page.viewport(width, height);
   const style = document.createElement("style");
@@ -29,7 +29,7 @@ async function show(width: number, height: number, dashboard = PEAK_SEASON) {
   const { app, device } = started;
   device.pageWidth = width;
   app.home.help.closeTopic();
-  // The user has seen other dashboards, but none that is longer than the screen.
+  // The user has already seen the help about dashboards, but not the help about scroll mode.
   app.user.unexploredAreas = {};
   await render(
     <TextsProvider texts={app.texts}>
@@ -45,7 +45,7 @@ async function show(width: number, height: number, dashboard = PEAK_SEASON) {
   return { ...started, layout };
 }
 
-/** The place of the cell in which a widget with this title stands. */
+/** Returns the grid item that contains the widget with this title. */
 function cellOf(title: string): HTMLElement {
   const headers = [...document.querySelectorAll("[data-item-id=widgetName]")];
   const header = headers.find(({ textContent }) => textContent === title);
@@ -66,7 +66,7 @@ test("each width has places, tabs and widgets of its own, and every widget stays
   if (!tabs) throw new Error("The dashboard has no tabs.");
   const look = () => {
     const { offsetWidth } = cellOf("Day by Day");
-    // What was never to be seen is not drawn yet.
+    // Widgets that have never been in view are not drawn yet.
     const isSeen = cellOf("Which Stores Need a Call")?.hidden === false;
     return { offsetWidth, isSeen, tabNames: page.getByRole("tab").elements().length };
   };
@@ -78,7 +78,7 @@ test("each width has places, tabs and widgets of its own, and every widget stays
   expect(layout.activeTabOf(tabs)).toBe(0);
   layout.selectTab(tabs, 1);
   await page.viewport(1300, 800);
-  // Eight of twelve columns.
+  // The width of eight of twelve columns.
   await expect.poll(look).toEqual({ offsetWidth: 853, isSeen: true, tabNames: 3 });
   expect(layout.activeTabOf(tabs)).toBe(1);
   expect(changes).toEqual(["tablet", "desktop"]);
@@ -169,7 +169,7 @@ test("the grid has the dashboard's colour, whatever its stored layout has", asyn
   expect(colorOf(".dashboard-layout")).toBe("rgb(255, 255, 255)");
 });
 
-/** Has a dashboard show France alone. */
+/** Filters the dashboard by France. */
 async function filter({ dashboards }: App): Promise<void> {
   const { interaction } = dashboards.current ?? {};
   interaction?.openFilters();
@@ -188,7 +188,7 @@ function link({ dashboards }: App): void {
   }
 }
 
-/** The part of a box that nothing around it cuts off. */
+/** Returns the part of a box that the elements around it don't cut off. */
 function seenPartOf(box: DOMRect, element: Element | null): DOMRect {
   if (!element) return box;
   const isOpen = getComputedStyle(element).overflowY === "visible";
@@ -205,7 +205,7 @@ const doMeet = (one: DOMRect, other: DOMRect) =>
   one.top < other.bottom &&
   other.top < one.bottom;
 
-/** The lines of text in an element, each as high as its digits. */
+/** Returns the texts in an element. Their boxes are only as high as digits. */
 function textsIn(element: Element) {
   const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
   const texts: { text: string; parent: Element; box: DOMRect }[] = [];
@@ -222,7 +222,7 @@ function textsIn(element: Element) {
   return texts;
 }
 
-/** A thumb next to the middle of a button still hits it. */
+/** Taps must also hit a button up to half of this distance above or below its centre. */
 const THUMB_PX = 34;
 
 function isHit(button: Element): boolean {
@@ -233,7 +233,7 @@ function isHit(button: Element): boolean {
   });
 }
 
-/** What is wrong with the small cells of a dashboard: figures that can't be read, and lost ways. */
+/** Returns the faults in small cells: figures that can't be read, and buttons that can't be tapped. */
 function findLost() {
   const cells = [...document.querySelectorAll(".widget-placeholder")].filter(
     ({ clientHeight }) => clientHeight < 300,
@@ -306,7 +306,7 @@ test.each([
     const cells = container.querySelectorAll(".embedded-grid-item:not(.tab-panel *)");
     const cell = cells[index] as HTMLElement;
     const turn = async (width: number, height: number) => {
-      // Nobody turns a phone while its page still moves.
+      // The page must have stopped scrolling, as it has when a user turns a phone.
       await new Promise((resolve) => setTimeout(resolve, 300));
       const before = cell.offsetWidth;
       await page.viewport(width, height);
@@ -319,7 +319,7 @@ test.each([
     const { top: start, bottom: end } = container.getBoundingClientRect();
     expect(start < (top + bottom) / 2 && (top + bottom) / 2 < end).toBe(true);
     await turn(390, 844);
-    // The page's header has another height now.
+    // The height of the page's header may have changed.
     expect(Math.abs(container.scrollTop - place)).toBeLessThan(50);
   },
 );

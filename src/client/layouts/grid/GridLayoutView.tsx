@@ -21,7 +21,7 @@ import "./grid-layout.css";
 
 type Props = { layout: GridLayout; host: LayoutHost; views: WidgetViews };
 
-/** A free grid on a page that scrolls. It may have hundreds of widgets. */
+/** Shows a free grid on a page that scrolls. It may contain hundreds of widgets. */
 export const GridLayoutView = observer(function GridLayoutView({ layout, host, views }: Props) {
   const drawCell = (widget: Widget, number: number) => (
     <FreeCell widget={widget} number={number} layout={layout} host={host} views={views} />
@@ -33,7 +33,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
       drawCell(widget, number)
     );
   const [place] = useState(() => new HeldPlace(".embedded-grid-item:not(.tab-panel *)"));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it has just moved all widgets.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new width has moved all widgets.
   useLayoutEffect(place.restore, [layout.width]);
   const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
   return (

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import type { Tab } from "./tabs.ts";
 
 type Props = {
-  /** Begins the ids by which tabs and their contents name each other. */
+  /** The beginning of the ids that connect the tabs with their contents. */
   id: string;
   label: string;
   tabs: readonly Tab[];
@@ -13,14 +13,14 @@ type Props = {
 
 export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
   const bar = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is to be seen whole.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to the selected tab after each change.
   useLayoutEffect(() => {
     const tab = bar.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     if (!bar.current || !tab) return;
     bar.current.scrollLeft = tab.offsetLeft - (bar.current.clientWidth - tab.offsetWidth) / 2;
   }, [active]);
   const press = ({ key, altKey, metaKey, currentTarget }: KeyboardEvent<HTMLElement>) => {
-    // With these, arrows lead to the browser's pages before and after.
+    // With these keys, arrows go back and forward in the browser.
     if (altKey || metaKey) return;
     const last = tabs.length - 1;
     const next = { ArrowLeft: active - 1, ArrowRight: active + 1, Home: 0, End: last }[key];
@@ -39,7 +39,7 @@ export function TabBar({ id, label, tabs, active, isFixed, onSelect }: Props) {
     >
       {tabs.map(({ title }, position) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
+          // biome-ignore lint/suspicious/noArrayIndexKey: tabs are identified by their position.
           key={position}
           type="button"
           id={`${id}-tab-${position}`}

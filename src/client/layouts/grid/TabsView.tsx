@@ -21,8 +21,8 @@ type Props = {
 };
 
 /**
- * Widgets in tabs, under a bar of their names or as a carousel. All tabs stay in the page, so that
- * nothing in them is drawn twice.
+ * Shows a tab widget as a carousel, or with a bar of the tabs' names. All tabs stay in the page, so that
+ * their widgets are drawn only once.
  */
 export const TabsView = observer(function TabsView({ tabWidget, layout, host, drawCell }: Props) {
   const id = useId();
@@ -31,7 +31,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
   const active = layout.activeTabOf(tabWidget);
   const isCarousel = layout.isCarousel(tabWidget);
   const isFilled = layout.filling.length > 0;
-  // What is chosen in a widget keeps its tab in front.
+  // While the user selects something in a widget, its tab must stay in front.
   const isFixed = isFilled || host.interaction.choice?.widget !== undefined;
   const select = (position: number) => layout.selectTab(tabWidget, position);
   return (
@@ -60,7 +60,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
       >
         {tabs.map((tab, position) => (
           <section
-            // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place.
+            // biome-ignore lint/suspicious/noArrayIndexKey: tabs are identified by their position.
             key={position}
             id={`${id}-panel-${position}`}
             className={classNames(

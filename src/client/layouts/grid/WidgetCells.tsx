@@ -8,14 +8,14 @@ import type { GridLayout } from "./GridLayout.ts";
 type Props = {
   layout: GridLayout;
   widgets: readonly Widget[];
-  /** Of the grid. */
+  /** The width of the grid, in pixels. */
   width: number;
-  /** The grid of the dashboard itself, not one in a tab. */
+  /** Whether this is the grid of the dashboard itself, not one in a tab. */
   isRoot?: boolean;
   drawCell: (widget: Widget, number: number) => ReactNode;
 };
 
-/** The grid of a dashboard or of one tab, with each widget where it stands at the present width. */
+/** Shows the grid of a dashboard or of one tab, as it is at the current width. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { layout, widgets, width, isRoot = false, drawCell } = props;
   const { breakpoint } = layout;
@@ -33,7 +33,10 @@ export const WidgetCells = observer(function WidgetCells(props: Props) {
   return <WidgetGrid config={config} width={width} widgets={entries} isRoot={isRoot} />;
 });
 
-/** Large text takes more lines. Charts grow less than it, and are to be seen as a whole. */
+/**
+ * How much of the growth of larger text the rows follow. Texts need more lines, but charts don't grow as
+ * much, and must fit on the screen.
+ */
 const SHARE_OF_TEXT_GROWTH = 0.75;
 
 function rowGrowth(): number {

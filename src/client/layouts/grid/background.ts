@@ -2,12 +2,12 @@ import type { CSSProperties } from "react";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 
 const FOLDER = "UploadedImages/";
-/** Above this share of white, dark letters are easier to read than white ones. */
+/** On backgrounds lighter than this, dark text is easier to read than white text. */
 const LIGHT = 0.45;
-/** The ground is as its designer chose it, whatever a server's theme does to the client's own colours. */
+/** Fixed colours, because the background is the designer's, whatever colours the server's theme has. */
 const [DARK_LETTERS, WHITE_LETTERS] = ["#16232c", "#fff"];
 
-/** A ground of this colour, and letters that can be read on it. */
+/** Returns the styles for a background of this colour, with a text colour that can be read on it. */
 export function groundOf(backgroundColor: string): CSSProperties {
   const [, red, green, blue] = /^#(..)(..)(..)$/.exec(backgroundColor) ?? [];
   if (!red || !green || !blue) return { backgroundColor };
@@ -16,29 +16,35 @@ export function groundOf(backgroundColor: string): CSSProperties {
   return { backgroundColor, color: lightness > LIGHT ? DARK_LETTERS : WHITE_LETTERS };
 }
 
-/** The address of an uploaded picture, if there is one. Kept copies hold the picture itself. */
+/** Returns the address of an uploaded image. Copies on the device contain the image itself. */
 export function backgroundAddressOf(name: unknown, baseUrl: string): string | undefined {
   if (typeof name !== "string" || name === "" || name === "None") return undefined;
   if (name.startsWith("data:image/")) return name;
   const path = name.startsWith(FOLDER) ? name : FOLDER + name;
-  // What follows this sign would be no part of the name.
+  // An unencoded "#" would end the path of the address.
   return `${baseUrl}/${path.replaceAll("#", "%23")}`;
 }
 
-/** The same as a style has it. */
+/** Returns the uploaded image as a value for style sheets. */
 export function backgroundImageOf(name: unknown, baseUrl: string): string | undefined {
   const address = backgroundAddressOf(name, baseUrl);
   return address && `url("${address.replace(/["\\]/g, "\\$&").replace(/\n/g, "")}")`;
 }
 
-/** Colours come in parts, the opacity in percent. Below a picture there is none. */
+/**
+ * The server sends the red, green and blue parts, and the opacity in percent. Below an image, there is no
+ * colour.
+ */
 function determineBackgroundColor({ backgroundType, backgroundColor }: JsonObject): string {
   if (backgroundType === "image") return "rgba(255, 255, 255, 0)";
   const { r, g, b, a } = toObject(backgroundColor);
   return `rgba(${r},${g},${b},${Number(a) / 100})`;
 }
 
-/** The background of a tab. A colour counts only where a picture is named too, if only as "None". */
+/**
+ * Returns the background styles of a tab. The colour only applies if the server also names an image, even if
+ * that is "None".
+ */
 export function tabBackgroundOf(properties: JsonObject, baseUrl: string): CSSProperties {
   const { backgroundColor, backgroundImage, backgroundType } = properties;
   return {

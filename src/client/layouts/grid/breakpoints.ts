@@ -23,7 +23,7 @@ export const readBreakpoints = readList(
   }),
 );
 
-/** Those that apply on phones and tablets. */
+/** Returns the breakpoints that apply on phones and tablets. */
 export function filterBreakpoints(
   configs: readonly BreakpointConfig[],
   layoutMode?: string,
@@ -32,13 +32,14 @@ export function filterBreakpoints(
     if (!config.enabledForMobile) return false;
     if (config.name !== "desktop") return true;
     const { breakpoint = 0, maxWidth, minWidthBeforeScrolling } = config;
-    // Without one of the two widths there is no limit to exceed.
+    // If one of the widths is missing, this is NaN. The comparison below is then false, so the breakpoint
+    // applies.
     const widest = Math.max(maxWidth ?? Number.NaN, minWidthBeforeScrolling ?? Number.NaN);
     return !(breakpoint >= widest) && layoutMode !== "absolute";
   });
 }
 
-/** How wide the whole grid may become. Only desktops have more room than it can use. */
+/** Returns the largest width of the grid. Only the grid for desktops has a limit. */
 export function maxWidthOf(config: BreakpointConfig): number {
   const { name, maxWidth, minWidthBeforeScrolling = 0 } = config;
   if (name !== "desktop" || !maxWidth) return Number.POSITIVE_INFINITY;

@@ -1,7 +1,7 @@
 import { readAmount, readList, readObject, readText } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
-/** Where a widget stands at each breakpoint, in columns and rows. */
+/** Reads the position and size of a widget at each breakpoint, in columns and rows. */
 const readCells = readList(
   readObject({
     breakpointName: readText,

@@ -11,9 +11,9 @@ import type { Widget } from "../../widgets/Widget.ts";
 export interface Tab {
   readonly title: string;
   readonly widgets: readonly Widget[];
-  /** Its only widget takes all of it. */
+  /** The tab contains a single widget, which fills it. */
   readonly isSingle: boolean;
-  /** What the server says of its background, among others. */
+  /** The server's properties of the tab, such as its background. */
   readonly properties: JsonObject;
 }
 
@@ -25,7 +25,7 @@ const readStoredTabs = readList(
   }),
 );
 
-/** How a widget looks at one breakpoint. Only tab widgets have a type and a style. */
+/** What a widget looks like at one breakpoint. Only tab widgets have a type and a style. */
 interface BreakpointSetting {
   readonly name?: string;
   readonly showBorder?: boolean;
@@ -48,8 +48,8 @@ export function isTabWidget({ kind }: Widget): boolean {
 }
 
 /**
- * The tabs of a tab widget with the widgets that stand in them, which it takes from those that have no
- * place yet: each has only one.
+ * Returns the tabs of a tab widget with their widgets. Removes these from `unplaced`, because each widget can
+ * be in only one tab.
  */
 export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;
@@ -69,7 +69,6 @@ export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): read
   });
 }
 
-/** The widget's own setting for a breakpoint, if it has one. */
 export function ownSettingOf(
   { properties }: Widget,
   breakpointName?: string,
@@ -77,7 +76,7 @@ export function ownSettingOf(
   return readSettings(properties?.breakpoints)?.find(({ name }) => name === breakpointName);
 }
 
-/** The setting of a tab widget for a breakpoint. Where there is none, the first one counts. */
+/** Returns the setting of a tab widget for a breakpoint or, without one, its first setting. */
 export function tabSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
   const [first = {}] = readSettings(tabWidget.properties?.breakpoints) ?? [];
   return ownSettingOf(tabWidget, breakpointName) ?? first;

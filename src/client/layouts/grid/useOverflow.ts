@@ -1,12 +1,14 @@
 import { type RefCallback, useCallback } from "react";
 import type { PageScroll } from "../PanMode.ts";
 
-/** Within this distance of its end a page has arrived there: positions are not always whole. */
+/**
+ * A page counts as scrolled to its end if it is this close to it, because scroll positions can be fractions.
+ */
 const TOLERANCE_PX = 2;
 
 /**
- * Tells how far an element's scroller has got with all that it holds. What scrolls inside and has left
- * its start is marked by `data-moved`, so that the way back stays open.
+ * Reports how far the scroller around an element is scrolled. Inner elements that have been scrolled get the
+ * attribute `data-moved`, so that they can always be scrolled back.
  */
 export function useOverflow(onChange: (scroll: PageScroll) => void): RefCallback<HTMLElement> {
   return useCallback(
@@ -15,7 +17,7 @@ export function useOverflow(onChange: (scroll: PageScroll) => void): RefCallback
       if (!element || !scroller) return;
       const measure = () => {
         const { clientHeight, scrollHeight, scrollTop } = scroller;
-        // Out of sight it has no height.
+        // A hidden page has no height.
         if (clientHeight === 0) return;
         const isAtEnd = scrollTop + clientHeight > scrollHeight - TOLERANCE_PX;
         onChange({ isOverflowing: scrollHeight > clientHeight, isAtEnd });

@@ -7,14 +7,15 @@ import "../carousel.css";
 
 type Props = {
   slot: Slot;
-  /** What moves under the finger. */
+  /** The element that follows the finger. */
   track: RefObject<HTMLDivElement | null>;
   drawWidget: (widget: Widget, isActive: boolean) => ReactNode;
 };
 
 /**
- * The widgets of a slot side by side, of which one is seen. All of them stay in the page as they
- * are. Only the bar below them turns to another, so that charts and grids keep their own gestures.
+ * The widgets of a slot side by side, of which one is visible. All of them stay in the page, so that charts
+ * and scroll positions don't change. To see another widget, the user swipes on the bar below. Charts and
+ * grids need swipes themselves.
  */
 export const Carousel = observer(function Carousel({ slot, track, drawWidget }: Props) {
   const { widgets, position } = slot;

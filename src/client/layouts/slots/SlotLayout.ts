@@ -4,7 +4,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
 import type { LayoutPlan } from "./layoutTypes.ts";
 
-/** A place in the layout with its widgets, of which one is in front. */
+/** A place in a fixed layout. It may contain several widgets, of which one is visible. */
 export class Slot {
   widgets: readonly Widget[];
   position = 0;
@@ -18,7 +18,7 @@ export class Slot {
     return this.widgets[this.position];
   }
 
-  /** Brings another widget to the front. False if there is no other at that position. */
+  /** Shows the widget at another position. Returns false if nothing changes. */
   turn(position: number): boolean {
     if (position === this.position || !this.widgets[position]) return false;
     this.position = position;
@@ -26,7 +26,7 @@ export class Slot {
   }
 }
 
-/** The slots of a layout with those of the widgets that it names. */
+/** Returns the slots of a layout with their widgets. Widgets that no longer exist are left out. */
 export function makeSlots(
   { holdsAll, slots }: LayoutPlan,
   widgets: readonly Widget[],
@@ -35,12 +35,12 @@ export function makeSlots(
   return slots.map((ids) => new Slot(widgets.filter(({ id }) => ids.includes(id))));
 }
 
-/** A fixed number of places, each of which may hold several widgets. */
+/** A layout with a fixed number of slots. */
 export class SlotLayout implements Layout {
   readonly events = new Events<LayoutEvents>();
   readonly rows: readonly string[];
   readonly slots: readonly Slot[];
-  /** The slot that covers the others. */
+  /** The slot that was enlarged to fill the page. */
   maximized: Slot | undefined = undefined;
 
   constructor(plan: LayoutPlan, widgets: readonly Widget[]) {
@@ -58,7 +58,7 @@ export class SlotLayout implements Layout {
     return slots.flatMap(({ active }) => active ?? []);
   }
 
-  /** The slot that has the page to itself, if one has. */
+  /** The slot that fills the page. A single slot always does. */
   get fillingSlot(): Slot | undefined {
     return this.canMaximize ? this.maximized : this.slots[0];
   }
@@ -72,13 +72,12 @@ export class SlotLayout implements Layout {
     return this.slots.length > 1;
   }
 
-  /** Brings another widget of a slot to the front. */
   turn(slot: Slot, position: number): void {
     if (slot.turn(position)) this.events.fireEvent("changed");
   }
 
   fillPage(widget: Widget): void {
-    // Damaged layouts hold a widget twice: the one that was tapped is in front.
+    // In a damaged layout, several slots contain the same widget. The user has tapped the visible one.
     const slot =
       this.slots.find(({ active }) => active === widget) ??
       this.slots.find(({ widgets }) => widgets.includes(widget));
@@ -94,7 +93,7 @@ export class SlotLayout implements Layout {
     if (widget) this.events.fireEvent("restored", widget);
   }
 
-  /** The new widget comes to the front. */
+  /** The new widget becomes the visible one in its slot. */
   replace(old: Widget, widget: Widget): void {
     for (const slot of this.slots) {
       const position = slot.widgets.indexOf(old);

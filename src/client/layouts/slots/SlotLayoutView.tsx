@@ -11,12 +11,11 @@ import "./slot-layout.css";
 
 type Props = { layout: SlotLayout; host: LayoutHost; views: WidgetViews };
 
-/** Slots that share the page. */
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
   const { rows, slots } = layout;
   const { areas, letters } = areasOf(rows);
   const [place] = useState(() => new HeldPlace(".slot:not(.cell-filling)"));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what has filled the page is back in its slot.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: slots move when a widget fills the page.
   useLayoutEffect(place.restore, [layout.filling.length]);
   return (
     <div
@@ -27,7 +26,7 @@ export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, v
     >
       {slots.map((slot, index) => (
         <SlotView
-          // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place.
+          // biome-ignore lint/suspicious/noArrayIndexKey: slots are identified by their position.
           key={index}
           slot={slot}
           layout={layout}

@@ -16,11 +16,11 @@ type Props = {
   host: LayoutHost;
   views: WidgetViews;
   number: number;
-  /** Names the slot's place in the layout. */
+  /** The name of the slot's area in the style sheet. */
   area: string;
 };
 
-/** A place of the layout with its widgets side by side. An empty one keeps its space. */
+/** Shows a slot with its widgets in a carousel. An empty slot keeps its space. */
 export const SlotView = observer(function SlotView(props: Props) {
   const { slot, layout, host, views, number, area } = props;
   const track = useRef<HTMLDivElement>(null);

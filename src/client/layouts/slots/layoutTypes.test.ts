@@ -57,7 +57,10 @@ test.each([
   expect(new Set(rows.map((row) => row.length)).size, "rows of one length").toBe(1);
 });
 
-/** Groups by the first letter of their orientation, slots by their widgets: "v[h[1 2] h[3]]". */
+/**
+ * Writes a structure as a short text, such as "v[h[1 2] h[3]]". Letters stand for the orientation of groups,
+ * and numbers for the widgets of slots.
+ */
 function abridge(node: ReturnType<typeof writeStructure>): string {
   const inner = node.contains?.map((each) => (each ? abridge(each) : ""));
   return inner ? `${node.orientation?.[0]}[${inner.join(" ")}]` : String(node.widgetIds);

@@ -6,18 +6,18 @@ import {
   readWord,
 } from "../../../shared/core/readers.ts";
 
-/** How the slots of a fixed layout lie on the screen, and where a stored layout lists their widgets. */
+/** Where the slots of a fixed layout are on the screen, and where a stored layout lists their widgets. */
 interface LayoutType {
   /**
-   * The rows of the screen. Each letter is a cell of equal size, and a slot takes all cells with its
-   * letter: "aab" are two slots, the first twice as wide.
+   * The rows of the screen. Each letter is a cell of equal size, and a slot fills all cells with its letter.
+   * For example, "aab" contains two slots, of which the first is twice as wide.
    */
   readonly rows: readonly string[];
-  /** How many slots each group of the stored structure holds, in the order of the slots. */
+  /** The number of slots in each group of the stored structure, in the order of the slots. */
   readonly groups: readonly number[];
   /**
-   * What the stored structure calls itself, and each of its groups; without the second the slots
-   * stand in it directly. All clients write these words and none reads them: some are wrong.
+   * What the stored structure contains as its own orientation, and as that of its groups. Without the second
+   * one, there are no groups. All clients write these words, but none reads them, so some are wrong.
    */
   readonly orientations: readonly [structure: Orientation, groups?: Orientation];
 }
@@ -26,7 +26,7 @@ type Orientation = "horizontal" | "vertical";
 
 const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
-/** Who made this one placed the widgets on a free grid. Where that can't be shown, they share a slot. */
+/** The layout is a free grid. If it can't be shown, all widgets share one slot. */
 const FREE_GRID = "dl";
 
 const layoutTypes: { readonly [id: string]: LayoutType } = {
@@ -66,13 +66,13 @@ interface LayoutNode {
 
 const readNode: Reader<LayoutNode> = readWithin<LayoutNode>({
   orientation: readText,
-  // Slots are counted, so each keeps its place.
+  // Slots are identified by their position, so unreadable ones must not be left out.
   contains: (given) =>
     Array.isArray(given) ? given.map((node) => readNode(node) ?? null) : undefined,
   widgetIds: readList(readWord),
 });
 
-/** With all that others keep in it. */
+/** Keeps unknown fields, because other clients may need them. */
 export const readStoredLayout = readWithin<StoredLayout>({
   layoutType: readText,
   layoutStructure: readNode,
@@ -84,13 +84,15 @@ export interface LayoutPlan extends LayoutType {
   readonly id: string;
   /** The ids of the widgets in each slot. */
   readonly slots: readonly (readonly number[])[];
-  /** The one slot has all widgets there are: nobody has kept a list of them up to date. */
+  /**
+   * The only slot contains all widgets of the dashboard. The stored list may be outdated, so it isn't used.
+   */
   readonly holdsAll?: boolean;
 }
 
 /**
- * Reads a stored layout. Slots are read by their place in the structure alone, whatever layout wrote
- * it. A layout that is not known becomes one slot with everything that it holds.
+ * Reads a stored layout. Only the position of a slot in the structure counts, whatever type of layout has
+ * written it. An unknown type becomes a single slot with all widgets.
  */
 export function readLayout({ layoutType, layoutStructure }: StoredLayout): LayoutPlan {
   const root = layoutStructure ?? {};
@@ -103,7 +105,7 @@ export function readLayout({ layoutType, layoutStructure }: StoredLayout): Layou
   return { id, ...type, slots };
 }
 
-/** The rows as CSS takes them, and the names of the slots' places there, in their order. */
+/** Returns the rows as a value for `grid-template-areas`, and the names of the slots' areas. */
 export function areasOf(rows: readonly string[]) {
   return {
     areas: rows.map((row) => `"${[...row].join(" ")}"`).join(" "),
@@ -111,7 +113,7 @@ export function areasOf(rows: readonly string[]) {
   };
 }
 
-/** The structure of a layout in the form in which all clients keep it. */
+/** Returns the structure of a layout in the format that all clients use. */
 export function writeStructure(
   { groups, orientations: [orientation, inner] }: LayoutPlan,
   slots: readonly (readonly number[])[],

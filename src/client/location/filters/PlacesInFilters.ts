@@ -5,11 +5,13 @@ import { areFiltersReadOnly } from "../../filters/selections.ts";
 import type { Locations } from "../Locations.ts";
 import { areSame } from "../Place.ts";
 
-/** The chosen places among the filters of a dashboard. Changes wait to be applied with those. */
+/**
+ * The selected places in the panel with a dashboard's filters. Changes are applied together with the filters.
+ */
 export class PlacesInFilters {
   readonly #locations: Locations;
   readonly #before: readonly StoredLocation[];
-  /** Without a way to apply filters, they can just be looked at. */
+  /** If filters can't be applied, the places can only be viewed. */
   readonly isReadOnly: boolean;
   places: readonly StoredLocation[];
 
@@ -34,12 +36,12 @@ export class PlacesInFilters {
     this.places = this.places.filter((each) => each !== place);
   }
 
-  /** Looks for others. */
+  /** Opens the panel in which the user selects places. */
   open(): void {
     this.#locations.choose(this.places, this.change);
   }
 
-  /** Lets the request that applies the filters be about these places, too. */
+  /** Applies the places with the request that applies the filters. */
   apply(request: () => Promise<boolean>): Promise<boolean> {
     return this.isChanged ? this.#locations.tryOut(this.places, request) : request();
   }

@@ -6,7 +6,7 @@ import { nameOf } from "../Place.ts";
 import type { PlacesInFilters } from "./PlacesInFilters.ts";
 import "./places-in-filters.css";
 
-/** The chosen places above the filters of a dashboard. */
+/** Shows the selected places above the filters of a dashboard. */
 export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: {
   chosen: PlacesInFilters;
 }) {

@@ -12,7 +12,6 @@ import { PinMap } from "./PinMap.ts";
 
 type Props = { locationPanel: LocationPanel; map: PlaceMap; here: Position };
 
-/** The map with the places that were found. */
 const LocationMap = observer(function LocationMap({ locationPanel, map, here }: Props) {
   const { list } = locationPanel;
   const texts = useTexts();

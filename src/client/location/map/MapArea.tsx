@@ -13,7 +13,7 @@ const LocationMap = lazy(() => inTime(import("./LocationMap.tsx")));
 
 type Props = { locationPanel: LocationPanel; map: PlaceMap };
 
-/** The map of places with what lies on it, and the place that was tapped. */
+/** Shows the map with its messages and buttons, and the place that was tapped. */
 export const MapArea = observer(function MapArea({ locationPanel, map }: Props) {
   const { list, phase, position, searchArea } = locationPanel;
   const texts = useTexts();

@@ -10,33 +10,33 @@ export interface Pin {
 
 export interface ShownPins {
   readonly pins: readonly Pin[];
-  /** By the codes of their places. */
+  /** The host codes of the selected places. */
   readonly chosen: { has(hostCode: string): boolean };
-  /** The one whose place is shown below the map. */
+  /** The host code of the place that is shown below the map. */
   readonly focused: string | undefined;
-  /** Where the search began. */
+  /** The user's position, around which places were searched. */
   readonly here: Position;
 }
 
 const PIN_HEIGHT_PX = 24;
-/** A finger that lands so near to a pin means it. */
+/** A tap this close to a pin counts as a tap on it. */
 const REACH_PX = 24;
-/** Finer pictures only take longer. */
+/** The highest resolution. Sharper images would only take longer to draw. */
 const FINEST = 2;
-/** So many signs are drawn in one go. */
+/** How many markers are drawn without a pause. */
 const AT_ONCE = 100;
 
 interface Tile {
   readonly canvas: HTMLCanvasElement;
   readonly coords: L.Coords;
   readonly onDone: L.DoneCallback;
-  /** What it shows by now. */
+  /** Describes what the tile shows, so that it is only drawn again after a change. */
   painted: string;
 }
 
 /**
- * Draws all pins on tiles like those of the server. As elements of the page, thousands of them would
- * make a phone stumble; and tiles come one by one, where a single picture would take too long.
+ * Draws all pins on tiles, like those of the server's layers. Thousands of pins would make a phone slow if
+ * each were an element of the page. A single large image would take too long to draw.
  */
 export class PinLayer {
   readonly #map: L.Map;
@@ -44,14 +44,14 @@ export class PinLayer {
   readonly #stamps = new Stamps(this.#scale);
   readonly #tiles = new Map<HTMLElement, Tile>();
   readonly #waiting = new Set<Tile>();
-  /** For each zoom, what lies on which tile. */
+  /** The markers on each tile, by zoom level. */
   readonly #signs = new Map<number, ReadonlyMap<string, readonly Sign[]>>();
   #isPainting = false;
   #shown: ShownPins | undefined;
 
   constructor(map: L.Map) {
     this.#map = map;
-    // Above everything that comes from the server.
+    // Above all layers from the server.
     map.createPane("pins").style.zIndex = "640";
     const layer = new L.GridLayer({ pane: "pins", tileSize: TILE_PX });
     Object.assign(layer, { createTile: this.#createTile });
@@ -70,7 +70,9 @@ export class PinLayer {
     this.#begin();
   }
 
-  /** The pin at a point of the map's element: the nearest and, of those that hide each other, the uppermost. */
+  /**
+   * Returns the pin nearest to a point of the map's element. If pins cover each other, returns the uppermost.
+   */
   find(point: L.Point): Pin | undefined {
     const shown = this.#shown;
     if (!shown) return undefined;
@@ -109,13 +111,13 @@ export class PinLayer {
       this.#waiting.delete(tile);
       const hasChanged = await this.#paint(tile);
       tile.onDone(undefined, tile.canvas);
-      // The page takes over one picture for each frame, so that the finger is never kept waiting.
+      // Show only one new tile per frame, so that the map always reacts to touches.
       if (hasChanged) await nextFrame();
     }
     this.#isPainting = false;
   }
 
-  /** False if the tile shows already what it is to show. */
+  /** Returns false if the tile hasn't changed. */
   async #paint(tile: Tile): Promise<boolean> {
     const { canvas, coords } = tile;
     const signs = this.#signsAt(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
@@ -129,12 +131,12 @@ export class PinLayer {
       if (index % AT_ONCE === AT_ONCE - 1) await nextTask();
       const stamp = this.#stamps.get(kind);
       const [left, top] = [x * this.#scale - stamp.x, y * this.#scale - stamp.y];
-      // Pixel upon pixel, there is nothing to smooth.
+      // At whole pixels, the browser needs no time to smooth the image.
       context?.drawImage(stamp.picture, Math.round(left), Math.round(top));
     }
     canvas.width = side;
     canvas.height = side;
-    // As a finished picture: otherwise all tiles would be worked out together in the next frame.
+    // Pass a finished image. Otherwise, the browser would draw all tiles together in the next frame.
     canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(sheet.transferToImageBitmap());
     return true;
   }

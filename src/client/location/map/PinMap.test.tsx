@@ -96,7 +96,7 @@ test("a pin moves out from under what is told of its place, which is higher in l
   await press(SIZE / 2 + 8);
   expect(south()).toBe(before);
   document.documentElement.style.fontSize = "200%";
-  // Two taps in a row would zoom.
+  // Two taps in quick succession would zoom.
   await new Promise((resolve) => setTimeout(resolve, 500));
   await press(SIZE / 2 + 8);
   await expect.poll(south).toBeLessThan(before);

@@ -7,11 +7,11 @@ import { ServerMap } from "../../maps/ServerMap.ts";
 import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
 import { PinLayer, type ShownPins, toLatLng } from "./PinLayer.ts";
 
-/** Nearer than this, the map shows the same place. */
+/** If the map has moved by less than this, it still shows the same area. */
 const STILL_PX = 8;
 const BEGINNING_ZOOM = 12;
 const FOOT_PX = 140;
-/** As far as a pin reaches from its place. */
+/** The room that a pin needs around its position. */
 const PIN_PX = 32;
 
 interface Gestures {
@@ -19,14 +19,14 @@ interface Gestures {
   readonly onHold: (hostCode: string) => void;
 }
 
-/** The map of places in the page. */
+/** Draws the map of places in the page. */
 export class PinMap implements DrawnMap {
   readonly #map: ServerMap;
   readonly #pins: PinLayer;
   readonly #state: PlaceMap;
   readonly #gestures: Gestures;
   readonly #press = new LongPress();
-  /** The map moves by itself. */
+  /** The map is moving, but not because of the user. */
   #isSettling = false;
 
   constructor(
@@ -55,7 +55,7 @@ export class PinMap implements DrawnMap {
     element.addEventListener("pointercancel", this.#press.drop);
     element.addEventListener("contextmenu", (event) => {
       this.#press.askMenu(event, holdAt(event));
-      // That of the pictures would help nobody.
+      // The browser's menu for images would be useless here.
       event.preventDefault();
     });
     state.settle(this);
@@ -102,7 +102,7 @@ export class PinMap implements DrawnMap {
     const center = toPosition(engine.getCenter());
     const { view } = this.#state;
     const zoom = engine.getZoom();
-    // A map that only takes another size shows the same place, but for a pixel or so.
+    // If only its size has changed, the map shows the same area, except for about a pixel.
     const project = (position: Position) => engine.project(toLatLng(position), zoom);
     const distance = view ? project(view.center).distanceTo(project(center)) : 0;
     const isSame = view?.zoom === zoom && distance < STILL_PX;
@@ -116,7 +116,7 @@ export class PinMap implements DrawnMap {
     this.#uncover(point);
   }
 
-  /** False where no pin stands. */
+  /** Returns false if there is no pin at this point. */
   #holdPin(point: L.Point): boolean {
     const pin = this.#pins.find(point);
     if (!pin) return false;
@@ -125,7 +125,7 @@ export class PinMap implements DrawnMap {
     return true;
   }
 
-  /** What is told of a place lies at the foot of the map: a pin that stands there moves up. */
+  /** Details about the tapped place cover the bottom of the map. If its pin is there, moves the map up. */
   #uncover(point: L.Point): void {
     const { engine } = this.#map;
     const { y: height } = engine.getSize();

@@ -1,6 +1,6 @@
 import type { SignKind } from "./signs.ts";
 
-/** A small picture, and the point of it that stands at the place, in pixels of the device. */
+/** A small image, and the point in it that marks the position, in pixels of the image. */
 export interface Stamp {
   readonly picture: OffscreenCanvas;
   readonly x: number;
@@ -8,7 +8,7 @@ export interface Stamp {
 }
 
 const PIN = { width: 17, height: 24, middle: 8 };
-/** So much larger is the pin whose place is shown below the map. */
+/** The scale of the pin whose place is shown below the map. */
 const FOCUSED_SIZE = 1.4;
 const SHAPE = new Path2D(
   "M8 23.2C6.5 18.5 1 14.4 1 8.4a7.25 7.25 0 0 1 14.5 0c0 6-6 10.1-7.5 14.8Z",
@@ -22,12 +22,12 @@ const HERE_PX = 32;
 
 type Draw = (context: OffscreenCanvasRenderingContext2D) => void;
 
-/** The looks of pins, each drawn once: to copy a picture takes far less than to draw it anew. */
+/** Draws each kind of pin only once. Copying the image is much faster than drawing it again. */
 export class Stamps {
   readonly #scale: number;
   readonly #known = new Map<SignKind, Stamp>();
 
-  /** Each pixel of the page is to be so many in the pictures. */
+  /** `scale` is the number of image pixels for each pixel of the page. */
   constructor(scale: number) {
     this.#scale = scale;
   }
@@ -56,7 +56,7 @@ export class Stamps {
     });
   }
 
-  /** Where the search began. */
+  /** Draws the marker for the user's position. */
   #drawHere(): Stamp {
     const middle = { x: HERE_PX / 2, y: HERE_PX / 2 };
     return this.#draw({ width: HERE_PX, height: HERE_PX, ...middle }, 1, (context) => {

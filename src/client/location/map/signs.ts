@@ -2,16 +2,16 @@ import type { Position } from "../../device/Device.ts";
 import type { Pin, ShownPins } from "./PinLayer.ts";
 
 export const TILE_PX = 256;
-/** No sign reaches further from its place. */
+/** The largest distance that a marker extends from its position. */
 const OVERLAP_PX = 36;
-/** Of pins that hide each other, one is drawn. So many pixels are the most that lie between them. */
+/** Pins this close to each other look like one, so only one of them is drawn. In pixels. */
 export const HIDDEN_PX = 3;
 
-/** The kinds of signs, from the lowest to the uppermost. */
+/** The kinds of markers, from the lowest layer to the uppermost. */
 const KINDS = ["pin", "chosen", "focused", "focused chosen", "here"] as const;
 export type SignKind = (typeof KINDS)[number];
 
-/** What stands for a place on a tile, from whose top left corner it is measured. */
+/** A marker on the map. On a tile, its position is relative to the upper left corner. */
 export interface Sign extends Point {
   readonly kind: SignKind;
 }
@@ -26,12 +26,15 @@ function kindOf({ hostCode }: Pin, { chosen, focused }: ShownPins): SignKind {
   return chosen.has(hostCode) ? "chosen" : "pin";
 }
 
-/** How far up a pin lies among others at its place. */
+/** Returns the layer of a pin. Those in higher layers cover the others. */
 export function levelOf(pin: Pin, shown: ShownPins): number {
   return KINDS.indexOf(kindOf(pin, shown));
 }
 
-/** All signs in the order in which they are drawn, by column and row of the tiles that show them. */
+/**
+ * Returns the markers on each tile, in the order in which they are drawn. The keys are the column and row of
+ * the tile, such as "3 5".
+ */
 export function signsByTile(
   shown: ShownPins,
   project: (position: Position) => Point,
@@ -61,7 +64,7 @@ function withoutHidden(signs: readonly Sign[]): readonly Sign[] {
   return [...spots.values()];
 }
 
-/** The tiles that a sign touches, with its place on each. */
+/** Returns the tiles on which a marker is visible, with its position on each. */
 function tilesAt({ x, y }: Point): (Point & { readonly name: string })[] {
   return touched(x).flatMap((column) =>
     touched(y).map((row) => ({

@@ -7,7 +7,7 @@ import { FilterChoice } from "../../filters/FilterChoice.ts";
 import { writeListed } from "../../filters/selections.ts";
 import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
-/** The members of one filter, as a page of the panel. */
+/** The page of the panel that shows the members of one filter. */
 export class LocationFilterPage implements PanelPage {
   readonly name = "filterCollection";
   readonly choice: FilterChoice;
@@ -22,7 +22,7 @@ export class LocationFilterPage implements PanelPage {
     return this.choice.isChanged;
   }
 
-  /** Whatever leads out, the filters come first, with what was chosen here. */
+  /** Closing this page always leads back to the filters, and keeps the selected members. */
   readonly onDismiss = async (): Promise<boolean> => {
     this.#leave();
     return false;
@@ -33,11 +33,11 @@ export class LocationFilterPage implements PanelPage {
   }
 }
 
-/** What narrows the search for places. The user keeps it from one search to the next. */
+/** The filters for places. The user's selection in them is stored for further searches. */
 export class LocationFilters {
   readonly #app: App;
   choices: readonly FilterChoice[] = [];
-  /** The places in the list were found under other filters. */
+  /** The filters have changed since the last search. */
   isOutdated = false;
 
   constructor(app: App) {
@@ -49,7 +49,7 @@ export class LocationFilters {
     return this.choices.filter(({ picker }) => picker.selection.members.length > 0).length;
   }
 
-  /** As a search carries them. */
+  /** The selected members, in the format of a search request. */
   get selections(): string {
     const stored = Object.entries(this.#app.user.locationFilters ?? {});
     const codes = stored.map(([key, members]) => [key, members.map(({ value }) => value)]);
@@ -57,8 +57,9 @@ export class LocationFilters {
   }
 
   /**
-   * Takes the filters that places can be searched by. What the user has chosen in them goes on. True if
-   * some has ended: nobody could see or change what is chosen in a filter that is gone.
+   * Shows the filters that the server offers for places, with the user's stored selection. Returns true if
+   * the selection in a filter was dropped because the server no longer offers it. Otherwise, the user could
+   * neither see nor change that selection.
    */
   take(items: readonly JsonObject[] = []): boolean {
     const { entrance, user } = this.#app;
@@ -77,7 +78,7 @@ export class LocationFilters {
     return true;
   }
 
-  /** Keeps what was chosen on the page of a filter. */
+  /** Stores the members that were selected on the page of a filter. */
   keep(choice: FilterChoice): void {
     if (!choice.isChanged) return;
     const [changed] = choice.applyTo(choice.filter);
@@ -86,7 +87,7 @@ export class LocationFilters {
     void entrance.store.keep({
       locationFilters: { ...user.locationFilters, [changed.keyText]: changed.chosen },
     });
-    // A search may have brought all of them anew while the page was open.
+    // A search may have replaced all filters while the page was open.
     this.choices = this.choices.map((each) =>
       each.filter.isSameAs(changed) ? this.#offer(changed) : each,
     );
@@ -105,14 +106,14 @@ export class LocationFilters {
       findPlace,
     });
     choice.picker.header.allowSearch = true;
-    // Places are searched among members, never beside them.
+    // Filters for places can only include members, not exclude them.
     choice.picker.isExcluded = undefined;
     return choice;
   }
 
   /**
-   * These filters belong to no dashboard: they are named by what they are about, and only what is
-   * selected in them counts.
+   * These filters belong to no dashboard. Requests identify them by their key and dimension, and contain only
+   * the selected members.
    */
   #askAbout({ keyText }: Filter): AskServer {
     return (fields, signal) => {
@@ -133,7 +134,7 @@ export class LocationFilters {
   }
 }
 
-/** What is chosen stands in a list of its own, or is marked among all. */
+/** Servers either list the selected members separately, or mark them among all members. */
 function chosenIn({ options = [], selectedOptions }: Filter): readonly FilterMember[] {
   if (selectedOptions) return selectedOptions;
   return options.flatMap((option) => {

@@ -16,17 +16,20 @@ const UNEXPECTED =
 
 /**
  * - "off": the user has not turned the service on yet.
- * - "waiting": for the position or for an answer.
- * - "failed": one can search again, and what was chosen before can still be looked at and changed.
+ * - "waiting": for the user's position, or for the server.
+ * - "failed": the user can try again, and can still change the previous selection.
  */
 type Phase = "off" | "waiting" | "found" | "failed";
 
-/** The panel in which places are looked for and chosen, from its opening to its end. */
+/** The panel in which the user searches and selects places. A new one is created each time it opens. */
 export class LocationPanel implements PanelPage {
   readonly #app: App;
   readonly #onApply: (places: readonly StoredLocation[]) => void;
   readonly #questions = new Latest();
-  /** The map has shown all places of this distance once. From then on it stays where the user has it. */
+  /**
+   * The map has shown all places within the current distance once. From then on, it stays where the user
+   * moves it.
+   */
   #hasFittedMap = false;
   readonly name = "locationPanel";
   readonly onDismiss = "drop";
@@ -34,12 +37,12 @@ export class LocationPanel implements PanelPage {
   readonly header: SearchHeader;
   readonly list: PlaceList;
   readonly filters: LocationFilters;
-  /** Missing where the server has none. */
+  /** Undefined if the server offers no map. */
   readonly map: PlaceMap | undefined;
   tab: "locations" | "filters" = "locations";
   phase: Phase = "off";
   failure = "";
-  /** Where there is no room for both, the map takes the place of the list. */
+  /** If there is no room for both, whether the map is shown instead of the list. */
   isMapShown = false;
   position: Position | undefined = undefined;
   distance: LocationDistance | undefined = undefined;
@@ -67,12 +70,12 @@ export class LocationPanel implements PanelPage {
     return this.list.isChanged || this.hasNewDistance;
   }
 
-  /** Out of a search. With the panel, all that is ticked would go. */
+  /** First ends a search. If the panel closed at once, the user would lose the selection. */
   get wayBack(): (() => void) | undefined {
     return this.header.phase === "results" ? this.header.clearSearch : undefined;
   }
 
-  /** There is, or will soon be, something that a map can show. */
+  /** Whether there is, or will soon be, something to show on a map. */
   get hasMap(): boolean {
     const isSearching = this.phase === "waiting" || this.phase === "found";
     return this.map !== undefined && (isSearching || this.position !== undefined);
@@ -80,7 +83,7 @@ export class LocationPanel implements PanelPage {
 
   get canApply(): boolean {
     if (this.phase === "off") return false;
-    // Beside the filters, only what was ticked before would be lost by leaving.
+    // On the tab with the filters, there is only something to apply if the selected places have changed.
     if (this.tab === "filters") return this.list.isChanged;
     return this.phase !== "failed" || this.list.rows.length > 0 || this.list.isChanged;
   }
@@ -98,7 +101,7 @@ export class LocationPanel implements PanelPage {
     return this.#app.connection.baseUrl;
   }
 
-  /** Finds out where the user is, and what is around. */
+  /** Finds the user's position, and searches for places around it. */
   async begin(): Promise<void> {
     const { device, locations, texts } = this.#app;
     if (!locations.isOn) return;
@@ -112,7 +115,7 @@ export class LocationPanel implements PanelPage {
     await this.#search();
   }
 
-  /** Tries again what has failed: to find out where the user is, or what is around. */
+  /** Repeats what has failed: finding the user's position, or searching for places. */
   retry(): Promise<void> {
     return this.position ? this.#search() : this.begin();
   }
@@ -122,7 +125,6 @@ export class LocationPanel implements PanelPage {
     void this.begin();
   }
 
-  /** From a filter's members, the way back leads to the filters. */
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
     this.#allowSearch();
@@ -135,7 +137,7 @@ export class LocationPanel implements PanelPage {
     this.panel.show(new LocationFilterPage(choice, () => this.closeFilter(choice)));
   }
 
-  /** Leaves the members of a filter, with what was chosen among them. */
+  /** Stores the selected members of a filter, and returns to the list of filters. */
   closeFilter(choice: FilterChoice): void {
     this.filters.keep(choice);
     this.panel.back();
@@ -146,17 +148,17 @@ export class LocationPanel implements PanelPage {
     if (!distance) return;
     this.distance = distance;
     this.hasNewDistance = true;
-    // What lies within a distance is to be seen apart; an area is on show already.
+    // Show all places within the new distance. The area of the map, with the value 0, is already visible.
     if (value > 0) this.#hasFittedMap = false;
     await this.#search();
   }
 
-  /** Searches where the user has moved the map. */
+  /** Searches in the area to which the user has moved the map. */
   async searchArea(): Promise<void> {
     await (this.distance?.value === 0 ? this.#search() : this.chooseDistance(0));
   }
 
-  /** Moves the map to where the user is by now, and searches there. */
+  /** Moves the map to the user's current position, and searches there. */
   async findMe(): Promise<void> {
     const position = await this.#app.device.position?.locate();
     if (!position || !this.panel.isOpen) return;
@@ -169,7 +171,7 @@ export class LocationPanel implements PanelPage {
     this.isMapShown = !this.isMapShown;
   }
 
-  /** A long press on a pin ticks its place, and shows it. */
+  /** Called after a long press on a pin. Selects or deselects its place, and shows the place. */
   holdPin(hostCode: string): void {
     const place = this.list.find(hostCode);
     if (place) this.list.toggle(place);
@@ -183,7 +185,7 @@ export class LocationPanel implements PanelPage {
     return true;
   }
 
-  /** Shows a place in the program that the device has for that. */
+  /** Opens a place in the device's own app for maps. */
   openPlace({ latitude, longitude, name }: Place): void {
     if (latitude === undefined || longitude === undefined) return;
     this.#app.device.openPlace?.({ latitude, longitude }, name ?? "");
@@ -193,7 +195,10 @@ export class LocationPanel implements PanelPage {
     return this.#app.device.openPlace !== undefined;
   }
 
-  /** The one searched last, or the one that the user has kept, if the server still offers it. */
+  /**
+   * Returns the distance of the last search, or the stored one, if the server still offers it. Otherwise,
+   * returns the first one.
+   */
   #chooseDistance(): LocationDistance | undefined {
     const { distances, distanceUnit, searchedDistance } = this.#app.locations;
     const known = [searchedDistance, this.#app.user.locationDistance];
@@ -201,7 +206,7 @@ export class LocationPanel implements PanelPage {
     return distances.find(({ value }) => value === last?.value) ?? distances[0];
   }
 
-  /** The filters come along until they are known: the search that asked first may have failed. */
+  /** Also requests the filters until they are known, because the first search may have failed. */
   async #search({ includeFilters = this.filters.choices.length === 0 } = {}): Promise<void> {
     const { connection, locations } = this.#app;
     const signal = this.#questions.next();
@@ -211,7 +216,7 @@ export class LocationPanel implements PanelPage {
     this.map?.begin();
     const area = this.distance?.value === 0 ? (await this.map?.drawn)?.area : undefined;
     if (signal.aborted || !this.panel.isOpen) return;
-    // Without the map there is no area: then the first real distance is searched.
+    // Without a map, there is no area to search. Use the first distance instead.
     if (!area && this.distance?.value === 0) [this.distance] = this.distances;
     const reach = this.distance?.value ?? 0;
     locations.searchedDistance = this.distance;
@@ -231,7 +236,7 @@ export class LocationPanel implements PanelPage {
     if (signal.aborted || !this.panel.isOpen) return;
     const found = readFoundPlaces(answer.data) ?? {};
     if (!answer.ok || found.errorMessage) return this.#fail(found.errorMessage || UNEXPECTED);
-    // Without a list there are none, unless nobody has asked for them.
+    // If filters were requested but are missing in the answer, the server has none.
     const isGone = includeFilters && this.filters.take(found.filters);
     if (isGone) return this.#search();
     this.#take(found, reach);
@@ -259,7 +264,7 @@ export class LocationPanel implements PanelPage {
     this.header.allowSearch = this.tab === "locations" && this.position !== undefined;
   }
 
-  /** A search is named above the places that it has left, and nowhere else. */
+  /** The title contains the search text only above the list of places. */
   #nameHeader(): void {
     const { texts } = this.#app;
     const search = this.tab === "locations" ? this.list.search : undefined;
@@ -267,7 +272,7 @@ export class LocationPanel implements PanelPage {
     this.header.title = search ? `${texts.SEARCH}: ${search.text}` : texts.IDS_LOCATION;
   }
 
-  /** What the server searches for itself. */
+  /** The text search as request fields, if the server supports it. Otherwise, the list itself is searched. */
   get #textOptions(): object {
     const { search } = this.list;
     if (!search || !this.#app.features.hasFeature("locationServerSearch")) return {};
@@ -293,7 +298,7 @@ export class LocationPanel implements PanelPage {
 
   #setText(search: { text: string; settings: SearchSettings } | undefined): void {
     this.list.search = search;
-    // After a failure there is nothing in the list that could be searched.
+    // After a failure, the list contains nothing to search, so ask the server again.
     const isForServer = this.#app.features.hasFeature("locationServerSearch");
     if (isForServer || this.phase === "failed") void this.retry();
   }

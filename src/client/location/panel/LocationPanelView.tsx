@@ -115,7 +115,7 @@ const Tabs = observer(function Tabs({ locationPanel }: Props) {
             value: "filters" as const,
             text: texts.IDS_CONTEXT_FILTER + count,
             itemId: "locationFiltersTab",
-            // They come with the first places that are found.
+            // The filters arrive with the first successful search.
             isDisabled: phase === "failed" && filters.choices.length === 0,
           },
         ]}
@@ -135,7 +135,7 @@ const Content = observer(function Content({ locationPanel }: Props) {
   );
 });
 
-/** Where nobody has allowed the search yet. */
+/** Shown until the user has allowed the client to use the device's location. */
 function TurnOn({ locationPanel }: Props) {
   const texts = useTexts();
   return (

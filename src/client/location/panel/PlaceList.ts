@@ -6,7 +6,7 @@ import type { StoredLocation } from "../../connection/User.ts";
 import { areSame, nameOf, type Place, type PlaceFigures } from "../Place.ts";
 
 interface Sorting {
-  /** The name of the field; without one, the distance. */
+  /** The name of the field, or undefined for the distance. */
   readonly field: string | undefined;
   readonly isDescending: boolean;
 }
@@ -16,20 +16,26 @@ interface TextSearch {
   readonly settings: SearchSettings;
 }
 
-/** They are only there for the look of a row. */
+/** Fields that only define the style of a row. */
 const HIDDEN_FIELDS = ["HighlightColor", "HighlightStyle"];
 
-/** The places that were found, and those of them and of earlier searches that the user has chosen. */
+/** The places that were found, and the user's selection, which may contain places of earlier searches. */
 export class PlaceList {
   readonly #before: readonly StoredLocation[];
   rows: readonly Place[] = [];
   figures: PlaceFigures = {};
   chosen: ReadonlyMap<string, Place>;
-  /** Chosen before the present rows came. They stand first, and stay when they are unticked. */
+  /**
+   * The places that were selected before the last search. They are listed first, and stay there when the user
+   * deselects them.
+   */
   #first: ReadonlySet<string> = new Set();
-  /** Rows further away are left out; 0 for none. */
+  /** Places further away are left out. 0 means no limit. */
   #reach = 0;
-  /** No search has brought the rows, so none leaves any out. */
+  /**
+   * The list contains only selected places, because the search has failed. The search text doesn't apply to
+   * them.
+   */
   #isOfChosen = false;
   sorting: Sorting;
   search: TextSearch | undefined = undefined;
@@ -49,7 +55,7 @@ export class PlaceList {
     return !areSame(this.#before, [...this.chosen.values()]);
   }
 
-  /** Takes the places of a new search. What is chosen already stays in the list. */
+  /** Shows the places of a new search. Selected places stay in the list. */
   fill(found: readonly Place[], figures: PlaceFigures = {}, reach = 0): void {
     const codes = new Set(found.map(({ hostCode }) => hostCode));
     const missing = [...this.chosen.values()].filter(({ hostCode }) => !codes.has(hostCode));
@@ -62,7 +68,7 @@ export class PlaceList {
     this.chosen = new Map(known.map((place) => [place.hostCode, place]));
   }
 
-  /** Lists what is chosen and nothing else. */
+  /** Shows only the selected places. */
   keepChosen(): void {
     this.fill([], this.figures);
     this.#isOfChosen = true;
@@ -86,7 +92,7 @@ export class PlaceList {
     return this.rows.find((place) => place.hostCode === hostCode);
   }
 
-  /** All that pass the distance and the search. */
+  /** The places that match the distance and the search text. */
   get passing(): readonly Place[] {
     const isMeant = this.search && !this.#isOfChosen ? searchPlaces(this.search) : () => true;
     return this.rows.filter((place) => this.#isNear(place) && isMeant(place));
@@ -96,7 +102,9 @@ export class PlaceList {
     return this.passing.toSorted(this.#compare);
   }
 
-  /** In the order in which they are listed. Until the first answer comes, none of them is. */
+  /**
+   * The selected places in the order of the list. Before the first answer, none of them is in the list yet.
+   */
   get selection(): readonly Place[] {
     const listed = this.rows.filter(this.isChosen);
     const codes = new Set(listed.map(({ hostCode }) => hostCode));
@@ -104,7 +112,7 @@ export class PlaceList {
     return [...listed, ...others].toSorted(this.#compare);
   }
 
-  /** What the rows can be sorted by beside their distance. */
+  /** The fields by which the places can be sorted, besides their distance. */
   get sortFields(): readonly string[] {
     const names = (this.rows[0]?.fields ?? []).map(({ name }) => name);
     return [...new Set(names)].filter((name) => !HIDDEN_FIELDS.includes(name));
@@ -126,7 +134,7 @@ export class PlaceList {
   };
 }
 
-/** As the settings of the search want it. */
+/** Returns a function that tells whether a place matches the search text, with the settings of the search. */
 function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean {
   const { caseSensitive, searchType, viewBy } = settings;
   const read = caseSensitive ? asMeant : fold;
@@ -138,8 +146,8 @@ function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean
 }
 
 /**
- * How far a place was from somewhere else, and its figures of another day, say nothing now. They come
- * again as soon as a search finds it.
+ * Removes the distance and the figures of an earlier search, because they may be outdated. The next search
+ * that finds the place provides new ones.
  */
 function omitFindings({ hostCode, latitude, longitude, name }: Place): Place {
   return {
@@ -152,7 +160,7 @@ function omitFindings({ hostCode, latitude, longitude, name }: Place): Place {
 
 type Value = string | number | undefined;
 
-/** Servers write most numbers as texts, of which "1000" would come before "900". */
+/** Returns a number even if the server has sent it as a text. Otherwise, "1000" would precede "900". */
 function figureOf({ fields = [] }: Place, name: string): Value {
   const value = fields.find((field) => field.name === name)?.value;
   return readAmount(value) ?? value;
@@ -160,7 +168,7 @@ function figureOf({ fields = [] }: Place, name: string): Value {
 
 const KINDS = ["number", "string", "undefined"];
 
-/** Numbers stand before other texts, and what is not known last, whatever the direction. */
+/** Sorts numbers before other texts, and unknown values last, in both directions. */
 function compare(one: Value, other: Value, sign: number): number {
   const kinds = KINDS.indexOf(typeof one) - KINDS.indexOf(typeof other);
   if (kinds !== 0 || one === undefined || other === undefined || one === other) return kinds;

@@ -13,7 +13,7 @@ import { SortButton } from "./SortButton.tsx";
 
 type Props = { locationPanel: LocationPanel };
 
-/** The places that were found; after a failure, those that were chosen before. */
+/** Lists the places that were found or, after a failure, those that were selected before. */
 export const PlaceListView = observer(function PlaceListView({ locationPanel }: Props) {
   const { failure, list, phase, retry } = locationPanel;
   const texts = useTexts();

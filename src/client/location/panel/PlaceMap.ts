@@ -2,31 +2,31 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Position } from "../../device/Device.ts";
 import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
 
-/** What the map shows, by two of its corners. */
+/** The visible area of the map, defined by two of its corners. */
 export interface Area {
   readonly southWest: Position;
   readonly northEast: Position;
 }
 
-/** The map in the page, as long as there is one. */
+/** The map while it is in the page. */
 export interface DrawnMap {
   readonly area: Area;
-  /** Settles when the map stands still. */
+  /** Settles when the map has stopped moving. */
   moveTo(position: Position): Promise<void>;
 }
 
-/** What the user does on the map of places. */
+/** The state of the map of places. */
 export class PlaceMap {
   readonly layers: readonly MapLayerConfig[];
-  /** The code of the place that is shown alone below the map. */
+  /** The host code of the place that is shown below the map. */
   focused: string | undefined = undefined;
-  /** The map shows another area than the one that was searched. */
+  /** The user has moved the map since the last search. */
   hasMoved = false;
-  /** What the map is to show next: all places that were found. */
+  /** The map must next show all places that were found. */
   isToFit = false;
-  /** Where the last map in the page stood, for one that takes its place. */
+  /** The last position of the map, for a new map that replaces it. */
   view: { readonly center: Position; readonly zoom: number } | undefined = undefined;
-  /** It could not be loaded, so that no area can be searched. */
+  /** The map could not be loaded, so there is no area to search. */
   isMissing = false;
   #drawn: DrawnMap | undefined;
   #waiting: readonly ((drawn: DrawnMap | undefined) => void)[] = [];
@@ -36,7 +36,7 @@ export class PlaceMap {
     observeFields(this);
   }
 
-  /** The map is there, or it could not be loaded. */
+  /** Call with the map when it has been drawn, or with undefined if it could not be loaded. */
   settle(drawn: DrawnMap | undefined): void {
     this.#drawn = drawn;
     this.isMissing = drawn === undefined;
@@ -44,12 +44,12 @@ export class PlaceMap {
     this.#waiting = [];
   }
 
-  /** The view that held the map has gone. Another one may follow. */
+  /** Call when the map is removed from the page. Another one may follow. */
   detach(drawn: DrawnMap): void {
     if (this.#drawn === drawn) this.#drawn = undefined;
   }
 
-  /** Waits for the map. Nothing if there will be none. */
+  /** Settles when the map has been drawn. Undefined if it could not be loaded. */
   get drawn(): Promise<DrawnMap | undefined> {
     if (this.#drawn || this.isMissing) return Promise.resolve(this.#drawn);
     return new Promise((resolve) => {
@@ -57,12 +57,12 @@ export class PlaceMap {
     });
   }
 
-  /** Shows a place alone, or ends that. */
+  /** Shows the details of a place, or hides them if they are already visible. */
   tap(hostCode: string | undefined): void {
     this.focused = hostCode === this.focused ? undefined : hostCode;
   }
 
-  /** The map is about other places from now on. */
+  /** Call when a new search starts. */
   begin(): void {
     this.focused = undefined;
     this.hasMoved = false;

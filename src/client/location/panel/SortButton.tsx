@@ -6,7 +6,6 @@ import { Floating } from "../../../shared/ui/floating/Floating.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PlaceList } from "./PlaceList.ts";
 
-/** Tells by what the places are sorted, and lets the user choose. */
 export const SortButton = observer(function SortButton({ list }: { list: PlaceList }) {
   const { sortFields, sorting } = list;
   const { field, isDescending } = sorting;

@@ -1,13 +1,13 @@
 import { useSyncExternalStore } from "react";
 
-/** 400 for the list, and at least 480 for the map. */
+/** 400 px for the list, and at least 480 px for the map. */
 const ENOUGH = matchMediaOf("(width >= 880px)");
 
 function matchMediaOf(query: string) {
   return typeof matchMedia === "undefined" ? undefined : matchMedia(query);
 }
 
-/** Whether the map stands beside the list. Otherwise one takes the place of the other. */
+/** Whether the map is beside the list. Otherwise, only one of them is visible. */
 export function useRoomForMap(): boolean {
   return useSyncExternalStore(watch, () => ENOUGH?.matches ?? false);
 }

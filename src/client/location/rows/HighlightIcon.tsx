@@ -1,4 +1,7 @@
-/** Whatever the colour, the shape alone tells good from bad. "Swapped" is for less of something bad. */
+/**
+ * Without the colours, the shapes still distinguish good from bad values. "Swapped" is for measures of which
+ * less is better.
+ */
 const UP = { arrow: "M12 20V5M5 12l7-7 7 7", triangle: "M12 5l9 15H3z" };
 const DOWN = { arrow: "M12 4v15M5 12l7 7 7-7", triangle: "M12 19L3 4h18z" };
 const LEVEL = { arrow: "M4 12h15M12 5l7 7-7 7", triangle: "M19 12L4 21V3z" };
@@ -19,7 +22,7 @@ const DEFAULT = "tabstyle-arrow";
 
 type Props = { look: string | undefined; color: string };
 
-/** The sign that the server gives a place. */
+/** Shows the icon by which the server marks a place. */
 export function HighlightIcon({ look = DEFAULT, color }: Props) {
   if (!isColor(color)) return null;
   const known = Object.hasOwn(SHAPES, look) ? look : DEFAULT;

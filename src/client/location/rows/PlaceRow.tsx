@@ -15,7 +15,6 @@ const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 type Props = { locationPanel: LocationPanel; place: Place };
 
-/** A place that can be ticked. */
 export const PlaceRow = observer(function PlaceRow({ locationPanel, place }: Props) {
   const { baseUrl, list } = locationPanel;
   const id = useId();

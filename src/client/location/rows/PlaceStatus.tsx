@@ -7,7 +7,7 @@ import { writeFigure } from "./writeFigure.ts";
 
 type Props = { place: Place; figures: PlaceFigures };
 
-/** How the place is doing: a figure, its change, and a sign for both. */
+/** Shows a figure of the place, its change, and an icon that rates both. */
 export function PlaceStatus({ place, figures }: Props) {
   const { fields = [], highlightColor, highlightStyle } = place;
   const { dataFieldName = "", dataFieldPercentId, dataFieldThisId, dateRange } = figures;
@@ -31,13 +31,13 @@ export function PlaceStatus({ place, figures }: Props) {
 }
 
 interface FrameProps {
-  /** Names the figures together with their place. */
+  /** The name for screen readers, with the place and its figures. */
   readonly label: string;
   readonly dateRange?: string | undefined;
   readonly children: ReactNode;
 }
 
-/** A tap tells which dates the figures are of. */
+/** A tap shows the dates of the figures. */
 function Frame({ label, dateRange, children }: FrameProps) {
   const texts = useTexts();
   const [target, setTarget] = useState<Element>();

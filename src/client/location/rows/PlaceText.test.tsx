@@ -11,7 +11,7 @@ test("what a server writes about a place runs nothing, and keeps its links and p
   const { container } = await render(<PlaceText place={place} baseUrl="https://server.test" />);
   const image = container.querySelector("img");
   expect(image?.src).toBe("https://server.test/missing.png");
-  // That it is missing has been told by then.
+  // The image is hidden as soon as the browser knows that it is missing.
   await expect.poll(() => image?.checkVisibility()).toBe(false);
   expect(Reflect.get(globalThis, "hacked")).toBeUndefined();
   expect(container.querySelectorAll("img")).toHaveLength(1);

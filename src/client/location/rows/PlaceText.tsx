@@ -2,7 +2,9 @@ import { Markup } from "../../../shared/ui/Markup.tsx";
 import { nameOf, type Place } from "../Place.ts";
 import { writeFigure } from "./writeFigure.ts";
 
-/** What the server tells of a place: in its own words, else field by field, else its name alone. */
+/**
+ * Shows the server's text about a place. If there is none, shows its fields or, without any, only its name.
+ */
 export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string }) {
   const { fields = [], formattedResponse } = place;
   if (formattedResponse !== undefined) {
@@ -10,7 +12,7 @@ export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string })
   }
   if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
   return fields.map(({ name, value }, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: fields can share their name, and never move.
+    // biome-ignore lint/suspicious/noArrayIndexKey: fields can have the same name, and are never reordered.
     <span key={index} className="location-item-field">
       <span className="location-item-field-label">{name}:</span> {writeFigure(value)}
     </span>

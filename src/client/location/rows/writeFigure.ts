@@ -1,6 +1,6 @@
 import { numberFormat } from "../../../shared/core/numbers.ts";
 
-/** Numbers as charts write them. What comes as a text is written already. */
+/** Writes numbers like those in charts. Texts are already formatted by the server. */
 export function writeFigure(value: unknown, format: Intl.NumberFormatOptions = {}): string {
   if (typeof value !== "number") return String(value ?? "");
   return numberFormat(document.documentElement.lang || undefined, format).format(value);

@@ -20,12 +20,12 @@ import type { Widget } from "../../widgets/Widget.ts";
 import { readParameters, type WidgetParameter } from "../../widgets/WidgetParameters.ts";
 
 /**
- * A dashboard as it is kept on the device: the server's description with the figures of all its
- * widgets, what its user had done to it, and what a session would have told.
+ * A copy of a dashboard on the device. It contains the server's description, the figures of all widgets, the
+ * user's changes, and everything that otherwise comes from the session.
  */
 export type DashboardCopy = JsonObject & DashboardResponse;
 
-/** Describes the open dashboard, which has just taken over the server's answer. */
+/** Describes the open dashboard. `answer` has just been applied to it. */
 export function describeCopy(
   app: App,
   dashboard: Dashboard,
@@ -59,12 +59,15 @@ export function describeCopy(
   };
 }
 
-/** Both forms of it have just been worked out, and no fresher one can be had offline. */
+/**
+ * The chart and the grid have both just been loaded, and offline there is nothing newer. Therefore, neither
+ * is marked as outdated.
+ */
 export function describeWidget(widget: Widget): WidgetAnswer {
   return { ...widget.toSaved(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
-/** What a copy needs of the present session to look the same without one, and when that was. */
+/** Returns what a copy needs from the current session to look the same without one, and the current time. */
 export function describeSession({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
@@ -78,15 +81,16 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
 }
 
 /**
- * Where a copy is from, if not from here. A test server often knows the same dashboards by the same ids, but
- * with other figures.
+ * If a copy is from another server or data set, returns where it is from, as a text for the user. A test
+ * server often has the same dashboards with the same ids, but with other figures.
  */
 export function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | undefined {
   const { dataSets, key } = entrance.server;
   const [index, address = ""] = (readText(copy.savedFrom) ?? key).split(" ");
   const [ownIndex, ownAddress = ""] = key.split(" ");
   const dataSet = readText(copy.savedIn) ?? "";
-  // Since then, the server may have got a certificate, and other data sets before this one.
+  // Since the copy was saved, the server may have switched to HTTPS, and may have new data sets before this
+  // one.
   const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
   const isSameDataSet = dataSets.includes(dataSet)
     ? dataSet === user.dataSetName
@@ -95,12 +99,12 @@ export function findElsewhere({ entrance, user }: App, copy: DashboardCopy): str
   return dataSet ? `${dataSet}, ${address}` : address;
 }
 
-/** How the dashboard was left when it was saved. */
+/** Returns how to open a copy, so that it looks as the user left it. */
 export function openingOf(copy: DashboardCopy, app: App): Opening {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
   const gridExpansion = readFlag(copy.supportsRowExpansion);
-  // Copies that an earlier client has refreshed have this flag alone.
+  // Copies that an older version has synced contain only this flag.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
   const states = statesOf(copy);
@@ -122,7 +126,6 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
   };
 }
 
-/** How its widgets looked. */
 export function statesOf({ widgetStates }: DashboardCopy): readonly WidgetState[] | undefined {
   return Array.isArray(widgetStates)
     ? (widgetStates.filter(isObject) as unknown as readonly WidgetState[])
@@ -133,7 +136,10 @@ export function parametersOf({ appliedParameters }: DashboardCopy): readonly Wid
   return readParameters(toObject(appliedParameters).widgets);
 }
 
-/** What leads to it at the server, apart from its id. Earlier clients did not keep that. */
+/**
+ * Returns the steps that lead to the dashboard at the server, in addition to its id. Older versions didn't
+ * store them.
+ */
 export function trailOf({ id, trail }: DashboardCopy): Trail {
   if (Array.isArray(trail)) return trail;
   return id === NEW_DASHBOARD_ID ? TRAIL_TO_NEW : [];

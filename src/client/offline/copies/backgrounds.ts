@@ -1,7 +1,7 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
 
-/** Where the backgrounds of a dashboard are named: its own, and those of the tabs on it. */
+/** The parts of a dashboard that name its background images: its own, and those of its tabs. */
 export type Backgrounds = Pick<DashboardResponse, "preferences" | "widgets">;
 
 export function listBackgrounds({ preferences, widgets = [] }: Backgrounds): unknown[] {

@@ -52,7 +52,7 @@ test("the pictures in its description are kept too", async () => {
 
 test("a pasted picture costs hardly any time, however large it is", async () => {
   const { app } = await startClient();
-  // Longer ones would not show more, but hold up for hours whoever breaks this.
+  // Long enough to notice slow code. With a longer image, slow code would run for hours.
   const content = `<img src="data:image/png;base64,${"/9j/4AAQ".repeat(25_000)}">`;
   const begun = process.cpuUsage();
   const { widgets } = await keep(app, {

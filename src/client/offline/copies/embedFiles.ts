@@ -10,19 +10,24 @@ import type { DashboardCopy } from "./DashboardCopy.ts";
 import { embedUploaded, listUploaded } from "./uploadedPictures.ts";
 
 const PATIENCE_MS = 5000;
-/** Browsers have no more than six lines to many a host, and nobody's time is to run out before there is one. */
+/**
+ * Many hosts accept no more than six connections from a browser. Requests that wait for one could time out.
+ */
 const MOST_AT_ONCE = 4;
 
-/** Pictures and scripts as data addresses, by the names that the dashboard has for them. */
+/** Images and scripts as data URLs, by the names that the dashboard uses for them. */
 export type Files = MapOf<string>;
 
 interface Kept {
   readonly files: Files;
-  /** What custom views find loaded. A frame of theirs is served by no worker. */
+  /**
+   * The scripts that custom views need. These views are in frames, for which the service worker can't load
+   * anything.
+   */
   readonly customViewScripts: readonly string[];
 }
 
-/** Fetches what a dashboard shows beside its figures. What does not come stays as it was before. */
+/** Loads the images and scripts of a dashboard. Those that can't be loaded are taken from `before`. */
 export async function fetchFiles(
   app: App,
   dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
@@ -60,8 +65,8 @@ export async function fetchFiles(
 }
 
 /**
- * Puts the files of a copy into the places where they are named. What has never come keeps its name,
- * and may still be had when there is a line.
+ * Replaces the names of files in a copy by the files themselves. If a file could never be loaded, its name
+ * stays, and the browser may load it when there is a connection.
  */
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
@@ -82,8 +87,9 @@ export function embedFiles(copy: DashboardCopy): DashboardCopy {
 }
 
 /**
- * Pages that somebody has written can read what is put into them, and it is fetched in the name of whoever
- * keeps them. So no name may lead out of the folder of pictures, also once a server has decoded it.
+ * Whether this is the address of an uploaded image. Designers can write any address into a widget's HTML. The
+ * file would be loaded with the rights of the user who saves the copy. Scripts in that HTML could then read
+ * it. Therefore, no address may lead out of the server's image folder, even if it is encoded.
  */
 function isUploaded(address: string, baseUrl: string): boolean {
   const folder = toUrl(imageAddress(baseUrl, ""))?.href ?? "";

@@ -1,16 +1,16 @@
 import type { App } from "../../app/App.ts";
 import { addressBelow } from "../../connection/addresses.ts";
 
-/** A dashboard is kept without its picture rather than late. */
+/** If the image takes longer, the dashboard is saved without it. */
 const PATIENCE_MS = 5000;
 
 export interface Picture {
   readonly imageUrl: string;
-  /** By its address at the server, as a data address. Empty when it did not come. */
+  /** The image as a data URL, by its address at the server. Empty if it could not be loaded. */
   readonly pictures: ReadonlyMap<string, string>;
 }
 
-/** The picture by which lists show a dashboard, ready to be kept. */
+/** Loads the image that represents a dashboard in lists. */
 export async function fetchPicture(
   { connection }: App,
   address = "",

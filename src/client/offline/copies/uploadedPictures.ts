@@ -1,9 +1,9 @@
 import { decodeUri } from "../../../shared/core/links.ts";
 import { readText } from "../../../shared/core/readers.ts";
 
-/** A picture within markup, by its name in the folder of uploaded ones. */
+/** Finds the names of uploaded images in markup. */
 const UPLOADED = /UploadedImages\/([^\s"')<>]+)/gi;
-/** What stands before an address. */
+/** The characters that can precede an address. */
 const BORDER = /[\s"'(=]/;
 
 export function listUploaded(markup: unknown): string[] {
@@ -13,8 +13,8 @@ export function listUploaded(markup: unknown): string[] {
 }
 
 /**
- * Puts pictures into the places of their addresses, however these lead to the server. Each letter is
- * looked at once: markup may also hold a pasted picture of a million letters.
+ * Replaces the addresses of images by the images, whether the address is relative or complete. Reads each
+ * character only once, because the markup may contain a pasted image with a million characters.
  */
 export function embedUploaded(markup: unknown, pictures: ReadonlyMap<string, string>): unknown {
   if (typeof markup !== "string") return markup;

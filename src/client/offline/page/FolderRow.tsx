@@ -5,7 +5,6 @@ import type { SavedDashboards } from "./SavedDashboards.ts";
 import { shorten } from "./shorten.ts";
 import "./folder-row.css";
 
-/** All folders side by side. The one on show stands open. */
 export const FolderRow = observer(function FolderRow({ saved }: { saved: SavedDashboards }) {
   const { folder: shown, folders, openFolder } = saved;
   const texts = useTexts();

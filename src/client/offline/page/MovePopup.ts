@@ -9,10 +9,10 @@ import type { SavedDashboards } from "./SavedDashboards.ts";
 
 export const NEW_FOLDER = "newFolder";
 
-/** Asks for the folder into which the chosen dashboards go. */
+/** Asks for the folder to which the selected dashboards will be moved. */
 export class MovePopup implements PanelPage {
   readonly name = "movedashboardpopup";
-  /** A tap beside it does nothing. */
+  /** A tap beside the panel does nothing. */
   readonly onDismiss = "wait";
   readonly isChanged = true;
   readonly panel = new Panel(this);
@@ -20,7 +20,7 @@ export class MovePopup implements PanelPage {
   readonly #saved: SavedDashboards;
   readonly #ids: ReadonlySet<string>;
   readonly folders: readonly OfflineFolder[];
-  /** The id of the chosen folder, or that of the row for a new one. */
+  /** The id of the selected folder, or `NEW_FOLDER`. */
   target: string;
   newName = "";
 
@@ -46,7 +46,10 @@ export class MovePopup implements PanelPage {
     this.newName = name;
   }
 
-  /** A second tap would find the name of a new folder taken. */
+  /**
+   * Only runs once at a time. Otherwise, a double tap would create the new folder and then report that its
+   * name is taken.
+   */
   readonly move = oneAtATime(async () => {
     const { messages, texts } = this.#app;
     const isNew = this.target === NEW_FOLDER;

@@ -14,12 +14,11 @@ import { FolderRow } from "./FolderRow.tsx";
 import { MovePopupView } from "./MovePopupView.tsx";
 import type { SavedDashboards } from "./SavedDashboards.ts";
 
-/** The dashboards on this device. */
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
   const { saved } = app.offline;
   const { folder, folders, isLoaded, isUnreadable, load, popup, task } = saved;
   const { texts } = app;
-  // Where a dashboard has no room for its commands, its menu holds them.
+  // On a narrow screen, the command that saves a dashboard is in a menu.
   const wayToSave = `${useNarrowScreen() ? `${texts.MENU}, ` : ""}${texts.SAVE_OFFLINE}`;
   return (
     <Page
@@ -28,7 +27,8 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
       itemId="offlineDashboardTitle"
       backId="offlineBackBtn"
       title={texts.OFFLINE_DASHBOARDS}
-      // An empty folder is deleted by a button that goes along with it.
+      // When the user deletes an empty folder, the button for that disappears, too. With a new subject, the
+      // focus moves to the page.
       subject={folders.length}
       bar={task && <ChoosingBar saved={saved} task={task} />}
       tools={
@@ -97,7 +97,7 @@ const Tasks = observer(function Tasks({ app, saved: { startChoosing } }: Props) 
 
 type BarProps = { saved: SavedDashboards; task: NonNullable<SavedDashboards["task"]> };
 
-/** On a phone the buttons lie below, where there is room for long words. */
+/** On a phone, the buttons are at the bottom of the page, where there is space for long words. */
 const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
   const isNarrow = useNarrowScreen();
   const texts = useTexts();
@@ -117,7 +117,7 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
 const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
   const { chooseAll, chosen, finish, stopChoosing } = saved;
   const texts = useTexts();
-  // In the bar of the chosen ones, its colour is that of the bar.
+  // In the toolbar, a primary button would have the same colour as its background.
   const isLeading = useNarrowScreen() && chosen.size > 0;
   const labels = { delete: texts.DELETE, move: texts.IDS_ST_MOVE_M, sync: texts.SYNC };
   return (

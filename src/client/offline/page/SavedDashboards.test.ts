@@ -55,7 +55,7 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   for (const [name, refusal] of [
     ["  ", app.texts.OFFLINE_FOLDER_NAME_REQUIRED],
     ["attic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
-    // As chats and address books have it copied.
+    // Names that are copied from chats or address books may contain invisible characters.
     ["\u200eAttic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
   ]) {
     popup?.setNewName(name ?? "");
@@ -64,7 +64,7 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   }
   app.messages.closeBox();
   popup?.setNewName(" Roof ");
-  // A second tap comes before the device has made the folder.
+  // The second tap happens before the device has created the folder.
   await Promise.all([popup?.move(), popup?.move()]);
   expect(app.messages.box).toBeUndefined();
   expect(namesIn(saved.folders)).toEqual({
@@ -245,13 +245,13 @@ test("a sync brings what has changed, leaves the rest as it was, and says so", a
   expect(saved.entries[0]?.image).toMatch(/^data:image/);
   const [{ savedAt, widgets }] = await read(saved);
   const [renewed, ...kept] = widgets;
-  // Most figures are as old as before.
+  // Most figures are still the old ones, so the date stays.
   expect(savedAt).toBe(before.savedAt);
   const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
   expect(app.messages.box?.message).toBe(`${said}<br><br>Mine`);
   expect(kept).toEqual([second, ...others]);
   expect(renewed.title).toBe("New");
-  // A setting that is not sent is off.
+  // If the server doesn't send a setting, it is off.
   expect(first.properties.showFiltersIcon).toBe(true);
   expect(renewed.properties).not.toHaveProperty("showFiltersIcon");
   expect(renewed.properties).toMatchObject({ ...place, mode: "chart", showDateIcon: true });
@@ -265,7 +265,7 @@ test("a copy is as old as its figures, and keeps the texts and pictures that no 
   const [before] = await read(saved);
   const isFigures = ({ type }: JsonObject) => !["html", "image", "button"].includes(String(type));
   const widgets = before.widgets.filter(isFigures);
-  // What a server remarks beside them takes nothing from the figures.
+  // The figures count, even if the server sends a message with them.
   const body = { errorMessage: "Only the first 100 rows", widgets };
   server.fail("dashboard/update", { status: 200, body });
   await sync(saved);

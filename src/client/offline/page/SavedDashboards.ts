@@ -12,23 +12,23 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopies } from "../sync/syncCopies.ts";
 import { MovePopup } from "./MovePopup.ts";
 
-/** What several dashboards are chosen for. */
+/** What the user will do with the dashboards that they are selecting. */
 type Task = "move" | "delete" | "sync";
 
-/** The page of dashboards that are kept on this device, one folder at a time. */
+/** The state of the page with the copies on this device. It shows one folder at a time. */
 export class SavedDashboards {
   readonly #app: App;
   readonly #store: OfflineStore;
   readonly #reading = new Latest();
   readonly #syncing = new Latest();
   folders: readonly OfflineFolder[] = [];
-  /** The one on show, with its dashboards. */
+  /** The current folder. Its dashboards are in `entries`. */
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
-  /** The folder that the user has opened. It may be gone by now. */
+  /** The id of the folder that the user has opened. It may have been deleted since. */
   wantedId: string | undefined = undefined;
   isLoaded = false;
-  /** The device did not tell what it keeps. */
+  /** The store of the device could not be read. */
   isUnreadable = false;
   look: Look = "grid";
   task: Task | undefined = undefined;
@@ -41,7 +41,7 @@ export class SavedDashboards {
     observeFields(this);
   }
 
-  /** Reads the folders anew: other tabs may have changed them. */
+  /** Reads the folders again, because other tabs may have changed them. */
   async load(): Promise<void> {
     this.stopChoosing();
     await this.#refresh();
@@ -65,7 +65,7 @@ export class SavedDashboards {
     this.chosen = new Set();
   }
 
-  /** Also ends what still goes on with the chosen ones, as nobody is to wait for it elsewhere. */
+  /** Also cancels a running sync, because the user should not have to wait for it on other pages. */
   stopChoosing(): void {
     this.#syncing.end();
     this.task = undefined;
@@ -77,7 +77,7 @@ export class SavedDashboards {
     this.chosen = new Set(this.entries.map(({ path }) => path));
   }
 
-  /** Opens a dashboard, or chooses it. */
+  /** Opens a dashboard. If the user is selecting some, selects or deselects it instead. */
   tap({ path }: Entry): void {
     if (!this.task) {
       this.#app.routes.go(`offline-dashboard/${path}`);
@@ -88,7 +88,7 @@ export class SavedDashboards {
     this.chosen = chosen;
   }
 
-  /** Does what the dashboards were chosen for. */
+  /** Does the task for which the dashboards were selected. */
   async finish(): Promise<void> {
     const { chosen, folder, task } = this;
     if (!folder) return;
@@ -102,7 +102,7 @@ export class SavedDashboards {
     }
   }
 
-  /** Only an empty one can be deleted, also when another tab has just put something into it. */
+  /** Deletes the folder only if it is empty. Another tab may just have saved something in it. */
   async deleteFolder(): Promise<void> {
     const { folder } = this;
     if (!folder) return;
@@ -113,7 +113,7 @@ export class SavedDashboards {
     await this.openFolder(this.folders[index + 1]?.internalId);
   }
 
-  /** False when the device can't keep the change, of which the user then knows. */
+  /** Returns false if the device can't store the change. The user is then told. */
   async revise(...change: Parameters<OfflineStore["revise"]>): Promise<boolean> {
     try {
       await this.#store.revise(...change);
@@ -126,7 +126,7 @@ export class SavedDashboards {
     }
   }
 
-  /** There is no way back: without a line nobody can save them anew. */
+  /** Asks the user first, because they can't save the dashboards again without a connection. */
   async #delete(chosen: ReadonlySet<string>): Promise<void> {
     const { messages, texts } = this.#app;
     const names = this.entries.filter(({ path }) => chosen.has(path)).map(({ name }) => name);
@@ -138,7 +138,7 @@ export class SavedDashboards {
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
     const { entrance, mask, messages, session, texts } = this.#app;
-    // Who had to stop last time goes on with those that were left.
+    // The oldest copies come first. If the last sync was cancelled, this one continues with the rest.
     const ids = entries
       .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))
       .map(({ internalId }) => internalId);
@@ -173,7 +173,7 @@ export class SavedDashboards {
     this.isUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
-    // What was read before may still be there.
+    // If the store can't be read, the old folders may still exist. Keep them.
     if (!folders) return;
     this.folders = folders;
     this.wantedId = folder?.internalId;
@@ -181,7 +181,7 @@ export class SavedDashboards {
   }
 }
 
-/** The dashboards, with what the server says of them. */
+/** Returns the names of the dashboards that could not be synced, with the server's reasons. */
 function describeRefusals(
   entries: readonly OfflineEntry[],
   refusals: ReadonlyMap<string, string>,

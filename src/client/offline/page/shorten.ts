@@ -2,7 +2,7 @@ const LONGEST = 50;
 const EARLIEST_BREAK = 35;
 const LATEST_BREAK = 48;
 
-/** Cuts a long name, where it can be between two words. */
+/** Shortens a long name, between two words if possible. */
 export function shorten(name: string): string {
   if (name.length <= LONGEST) return name;
   const start = name.slice(0, LATEST_BREAK);

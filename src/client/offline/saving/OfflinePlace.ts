@@ -10,7 +10,7 @@ import type { OfflineFolder } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { saveCopy } from "./saveCopy.ts";
 
-/** Where on this device the open dashboard is to be saved: its folders, or one of them. */
+/** The folder on this device in which the open dashboard will be saved, or the list of folders. */
 export class OfflinePlace {
   readonly #app: App;
   readonly #store: OfflineStore;
@@ -19,7 +19,7 @@ export class OfflinePlace {
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
-  /** The device did not tell what it keeps. */
+  /** The store of the device could not be read. */
   isUnreadable = false;
 
   constructor(app: App, store: OfflineStore, dashboard: Dashboard) {
@@ -30,14 +30,14 @@ export class OfflinePlace {
     void this.open();
   }
 
-  /** Lists one folder, or without an id all of them. */
+  /** Lists the dashboards of a folder. Without an id, lists all folders. */
   async open(folderId?: string): Promise<void> {
     const signal = this.#reading.next();
     const folders = await this.#store.readFolders();
     if (signal.aborted) return;
     const folder = folders?.find(({ internalId }) => internalId === folderId);
     const entries = folder ? await listEntries(this.#store, folder) : listFolders(folders ?? []);
-    // Lists without pictures are faster: the user may have gone back already.
+    // The user may already have gone back to the list of folders, which loads faster.
     if (signal.aborted) return;
     this.isUnreadable = folders === undefined;
     this.folder = folder;
@@ -45,7 +45,10 @@ export class OfflinePlace {
     this.isLoading = false;
   }
 
-  /** Goes into the new folder. False while its name can't be used. */
+  /**
+   * Creates a folder and opens it. Returns false if the name is taken, or if the device can't store the
+   * folder.
+   */
   async addFolder(folderName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     const internalId = uuid();
@@ -62,12 +65,12 @@ export class OfflinePlace {
       return false;
     }
     if (isTaken) void messages.alert("", texts.OFFLINE_FOLDER_NAME_OVERWRITE);
-    // Another tab may have made it since the folders were listed.
+    // If another tab has created a folder with this name, the new list contains it.
     await this.open(isTaken ? undefined : internalId);
     return !isTaken;
   }
 
-  /** True once the dashboard is on the device. */
+  /** Returns true if the dashboard has been saved. */
   async save(savedName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     if (savedName === "") {

@@ -10,9 +10,10 @@ import { typeOf } from "../../widgets/widgetTypes.ts";
 type Refresh = Dashboard["refresh"];
 
 /**
- * Has the server send what the open dashboard lacks to be whole: the other form of widgets that show a
- * chart or a grid, the data of those that have none yet, and grids with all the rows that the user has
- * opened since they came. After a night it lacks everything, and so it does once the server has newer figures.
+ * Loads everything that a copy needs and the open dashboard doesn't have yet. For widgets that can switch
+ * between a chart and a grid, this is the other mode. For widgets that have not loaded, it is their data, and
+ * for grids, the rows that the user has expanded. After a night, or if the server has newer figures, all
+ * widgets are loaded again.
  */
 export async function askForAll(
   app: App,
@@ -24,7 +25,7 @@ export async function askForAll(
     (widget) => isOfAnotherDay || !widget.isLoaded || !new ExpandedPaths(widget, dashboard).isEmpty,
   );
   const before = new Map(widgets.map((widget) => [widget, widget.tooltipData]));
-  /** What a server leaves out of many, it may still give alone. */
+  /** If the server leaves some widgets out of its answer, it may still send them one by one. */
   const askFor = async (
     refresh: Refresh,
     wanted: readonly Widget[],
@@ -34,14 +35,14 @@ export async function askForAll(
       subAction: "offlineSync",
       fullWidgetRefresh: false,
       widgetIds: JSON.stringify(named.map(({ id }) => id)),
-      // They go on showing the form that they have.
+      // The widgets stay in their current mode.
       ...stateFields(widgetStates),
     };
     const answer = await refresh(fields, { isRepeatable: true }, { useLocalMode: true });
     if (!answer.ok) return answer;
     const left = wanted.filter(({ id }) => !answer.brought.has(id));
     const { sid, widgets: told = [] } = answer.data;
-    // Half a dashboard must not take the place of a whole one that was kept before.
+    // An incomplete copy must not replace a complete one that was saved before.
     if (!sid && told.length === 0 && left.length > 0) return app.connection.noServer();
     const others = await Promise.all(
       left.map(({ id }) => refresh({ widgetId: id }, { mask: false }, { useLocalMode: true })),
@@ -51,23 +52,24 @@ export async function askForAll(
     return isWhole ? answer : app.connection.noServer();
   };
 
-  // An answer brings one form of each widget.
+  // An answer contains only one mode of each widget, so the other one is requested first.
   const turned = await askFor(askTurned(dashboard), widgets.filter(otherForm), lacking);
   if (!turned.ok || givenUp.aborted) return turned;
-  // Some may come for other dates than those on show: the server has got newer figures since.
+  // If the dates of a widget have changed, the server has newer figures. The visible mode must then be loaded
+  // again, too.
   const missing = widgets.filter(
     (widget) => lacking.includes(widget) || hasOtherDates(before.get(widget), widget.tooltipData),
   );
   if (missing.length === 0) return turned;
   const answer = await askFor(dashboard.refresh, missing);
   if (answer.ok) return answer;
-  // What they have by now is not on show.
+  // Some of these widgets have figures only for the mode that isn't visible, so load them again.
   for (const widget of missing) dashboard.outdate(widget);
   dashboard.loadVisible();
   return answer;
 }
 
-/** Asks for the form that each widget does not show. No other request speaks of that. */
+/** Requests the mode that each widget doesn't show. The change of mode applies only to this request. */
 function askTurned(dashboard: Dashboard): Refresh {
   const { parameters, widgets } = dashboard;
   return (...question) => {
@@ -81,10 +83,10 @@ function askTurned(dashboard: Dashboard): Refresh {
   };
 }
 
-/** What a widget of figures can show in place of its present form. */
+/** Returns the mode to which the user could switch a widget. Undefined if it has only one. */
 export function otherForm(widget: Widget): "chart" | "grid" | undefined {
   const { mode } = widget.properties ?? {};
   if (mode === "grid") return "chart";
-  // A map may have no mode (strict: `leaveOutMode`).
+  // Some servers send no mode for maps (strict: `leaveOutMode`).
   return mode === "chart" || typeOf(widget).isMap ? "grid" : undefined;
 }

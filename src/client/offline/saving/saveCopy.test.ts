@@ -109,7 +109,7 @@ test.each([
 ])("who gives up waiting for %s saves nothing, and can go on at once", async (_, isSlow) => {
   const { app, device, look, open, save, server } = await startOffline();
   const dashboard = await open();
-  // Widgets that come with none of the others are asked for one by one.
+  // The answer contains no widgets, so they are requested one by one.
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid } });
   const { fetch } = device;
   let isAsked = false;
@@ -212,7 +212,7 @@ test("figures from before a change are not kept where the server brings no new o
 });
 
 const startNextDay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);
-/** Its night may end late, or fall into the user's day. */
+/** The server may load new figures late, or in the middle of the user's day. */
 const bringFigures = (server: SampleServer) => server.startDay("2026-12-21");
 
 test.each([
@@ -246,7 +246,7 @@ test("what a server says of the forms that are not on show covers neither the da
   await Promise.all(widgets.filter(({ isLoaded }) => !isLoaded).map(dashboard.load));
   const before = widgets.map(viewOf);
   const [first] = widgets;
-  // Its rows are from before a change.
+  // The rows of this grid are from before a change.
   first?.merge({ swapGrid: { records: [{ member: "Old" }] }, gridDirty: true });
   const refused = widgets.map(({ id, type }) => ({ id, type, message: "This can't be turned." }));
   server.fail("dashboard/update", { status: 200, body: { sid, widgets: refused } });

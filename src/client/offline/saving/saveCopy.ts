@@ -16,13 +16,15 @@ import { askForAll } from "./askForAll.ts";
 interface Wanted {
   readonly folderId: string;
   readonly savedName: string;
-  /** What the user agreed to replace. */
+  /** The copy that the user has agreed to replace. */
   readonly replacedId?: string;
 }
 
 type Outcome = { readonly isDone: true } | { readonly takenBy: string } | { readonly isGone: true };
 
-/** Keeps the open dashboard in a folder of this device. False unless it is there then. */
+/**
+ * Saves the open dashboard in a folder on this device. Returns false if this fails, or if the user cancels.
+ */
 export async function saveCopy(
   app: App,
   store: OfflineStore,
@@ -40,7 +42,10 @@ export async function saveCopy(
   }
 }
 
-/** Undefined if some of it did not come, of which the user has been told, or once nobody waits for it. */
+/**
+ * Returns undefined if the user has cancelled, or if something could not be loaded. In the second case, they
+ * have been told.
+ */
 async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
   const answer = await askForAll(app, dashboard, givenUp);
   if (givenUp.aborted) return undefined;
@@ -49,7 +54,8 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
     return undefined;
   }
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
-  // Whoever syncs the copy asks a server that does not know this opening of the dashboard.
+  // Servers list only some members of a long choice in a filter. A later sync has no handle of this
+  // dashboard, so the copy needs all members.
   const filters = await dashboard.findWhole(dashboard.filters.filter(isOfDashboard));
   if (!dashboardInfo || !filters) return undefined;
   const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
@@ -61,7 +67,10 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
   return { copy: { ...copy, ...kept }, picture };
 }
 
-/** The answer brings what was written about the dashboard that the open one may be a copy of. */
+/**
+ * If the dashboard was saved under another name, the answer still contains the notes about the original. Load
+ * the new ones.
+ */
 async function fetchNotes(
   { interaction: { knowledge }, isCopy }: Dashboard,
   { dashboardInfo }: DashboardResponse,
@@ -91,7 +100,7 @@ async function keep(
   return keep(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
 }
 
-/** Looks for the name in the folder as it is now: another tab may have used it meanwhile. */
+/** Looks for the name in the folder as it is now, because another tab may have used it meanwhile. */
 async function put(
   store: OfflineStore,
   { folderId, savedName, replacedId }: Wanted,

@@ -69,7 +69,10 @@ test("of two dashboards one moves, and the one whose name is taken stays", () =>
   ]);
 });
 
-/** No more text goes in. As in browsers, what leaves in the same step makes no room for it. */
+/**
+ * Fills the device, so that it accepts no more texts. As in browsers, deleting something in the same step
+ * makes no space.
+ */
 async function fill(device: FakeDevice): Promise<void> {
   const { store } = device;
   const { change } = store;
@@ -117,7 +120,7 @@ test("a device that was full before anything was spared has room once a dashboar
   expect(await idsIn(store)).toEqual([["2"]]);
 });
 
-/** Folders as an earlier client has left them in web storage. */
+/** Writes folders in the way in which older versions stored them in `localStorage`. */
 function leaveOlderFolders(device: FakeDevice): void {
   const records = {
     a: {
@@ -132,7 +135,7 @@ function leaveOlderFolders(device: FakeDevice): void {
         { savedName: "Saved anew", internalId: "dated", widgets: [{ id: 3 }] },
       ],
     },
-    // What its page of saved dashboards worked on.
+    // The page of the older version also stored the list that it was showing.
     b: {
       folderName: "Copy",
       folderData: [{ savedName: "Entry", internalId: "gone", imageUrl: "" }],

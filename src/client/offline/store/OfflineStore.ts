@@ -9,24 +9,25 @@ import { OlderFolders } from "./OlderFolders.ts";
 const FOLDERS = "offline-folders";
 const DASHBOARD = "offline-dashboards/";
 const PICTURE = "offline-badges/";
-/** Holds room for the list of folders on a device that is full. */
+/** Reserves space, so that the list of folders can still be changed when the device is full. */
 const RESERVE = "offline-reserve";
 const RESERVE_BYTES = 65_536;
 
-/** What becomes of the folders, and what is new in them. */
+/** The new list of folders, and the new contents that belong to it. */
 export interface Revision {
   readonly folders: readonly OfflineFolder[];
   /** Whole dashboards by their `internalId`. */
   readonly dashboards?: ReadonlyMap<string, JsonObject>;
-  /** Pictures as data addresses, by their addresses at the server. */
+  /** Images as data URLs, by their addresses at the server. */
   readonly pictures?: ReadonlyMap<string, string>;
 }
 
 type Work = (folders: readonly OfflineFolder[]) => Revision | undefined;
 
 /**
- * The folders of dashboards on this device, as JSON texts. Each change is one step of the device's
- * store, so that a tab that closes, a full storage or a second tab never leaves half of one.
+ * Stores the folders and dashboards on this device, as JSON texts. Each change is a single step of the
+ * device's store. Therefore, it is never incomplete, even if a tab closes, the device is full or two tabs
+ * write at the same time.
  */
 export class OfflineStore {
   readonly #device: Device;
@@ -36,7 +37,7 @@ export class OfflineStore {
     this.#device = device;
   }
 
-  /** Undefined when the device's store can't be read: what is in it is unknown then, and not gone. */
+  /** Returns undefined if the device's store can't be read. The folders may still exist. */
   async readFolders(): Promise<readonly OfflineFolder[] | undefined> {
     await this.#takeOver();
     try {
@@ -48,8 +49,8 @@ export class OfflineStore {
   }
 
   /**
-   * Undefined when it is not there. Rejects when that is not known. Earlier clients kept dashboards as
-   * servers had sent them.
+   * Returns undefined if the dashboard isn't there. Rejects if the store can't be read. Older versions stored
+   * dashboards as servers had sent them, so they must be read like an answer.
    */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
     const text = await this.#device.store.getItem(DASHBOARD + internalId);
@@ -57,16 +58,16 @@ export class OfflineStore {
     return stored && { ...stored };
   }
 
-  /** Lists do without one that can't be read. */
+  /** Returns undefined if the image can't be read, because lists can do without it. */
   async readPicture(address: string): Promise<string | undefined> {
     const picture = await this.#device.store.getItem(pictureKey(address)).catch(() => undefined);
     return typeof picture === "string" ? picture : undefined;
   }
 
   /**
-   * Changes the folders as they are now, whoever has written them. What stands in none of them any
-   * more goes with the same step. Rejects when the device can't keep it: then the folders are as before,
-   * but what was to go may be gone.
+   * Changes the current folders, even if another tab has written them. Dashboards and images that are no
+   * longer in any folder are deleted in the same step. Rejects if the device can't store the change. The
+   * folders then stay the same, but what was to be deleted may be gone.
    */
   async revise(work: Work): Promise<void> {
     await this.#takeOver();
@@ -88,8 +89,9 @@ export class OfflineStore {
   }
 
   /**
-   * A full device takes no text, be it shorter than the one before, until something has gone in a step
-   * of its own. That is for who moves and deletes dashboards: new ones need more room than this gives.
+   * A full device refuses every text, even one that is shorter than the old one. Something must first be
+   * deleted in a separate step. This lets users move and delete dashboards. A new dashboard needs more space
+   * than this frees.
    */
   #makeRoom(work: Work): Promise<void> {
     return this.#device.store.revise(FOLDERS, (text) => {
@@ -105,7 +107,7 @@ export class OfflineStore {
     const { store } = this.#device;
     try {
       if ((await store.keys(RESERVE)).length > 0) return;
-      // Stores press together what repeats itself.
+      // Random bytes, because stores compress repeated ones.
       const bytes = crypto.getRandomValues(new Uint8Array(RESERVE_BYTES));
       await store.setItem(RESERVE, encodeBytes(bytes));
     } catch (error) {
@@ -113,10 +115,10 @@ export class OfflineStore {
     }
   }
 
-  /** An earlier client kept its folders elsewhere. */
+  /** Takes over the folders of older versions, which stored them elsewhere. */
   #takeOver(): Promise<void> {
     this.#ready ??= this.#convert().catch((error: unknown) => {
-      // They are still where they were, and the next one who asks tries again.
+      // The old folders are still there, so the next call tries again.
       log.error("The older offline folders could not be taken over", error);
       this.#ready = undefined;
     });
@@ -143,7 +145,7 @@ function listChanges(
   ]);
 }
 
-/** What was kept for dashboards that are in no folder any more. */
+/** Returns the keys of what was stored for dashboards that are no longer in any folder. */
 function listGone(
   before: readonly OfflineFolder[],
   folders: readonly OfflineFolder[],
@@ -152,7 +154,7 @@ function listGone(
   return [...keysOf(before)].filter((key) => !kept.has(key));
 }
 
-/** All that is kept for the dashboards of these folders. */
+/** Returns the keys of everything that is stored for the dashboards in these folders. */
 function keysOf(folders: readonly OfflineFolder[]): ReadonlySet<string> {
   return new Set(
     entriesOf(folders).flatMap(({ internalId, imageUrl }) => [

@@ -10,8 +10,8 @@ interface WholeDashboard {
 }
 
 /**
- * Folders as an earlier client kept them: in web storage, with whole dashboards in them. It also
- * wrote mere lists of entries there, which are no dashboards and stay behind.
+ * The folders of older versions, which stored them in `localStorage`, with whole dashboards inside. These
+ * versions also stored plain lists of entries there, which are ignored.
  */
 export class OlderFolders {
   readonly #folders: Shelf;
@@ -27,8 +27,9 @@ export class OlderFolders {
   }
 
   /**
-   * Puts them beside the newer folders. Of a dashboard that is known there already, the state here is
-   * the newer one, unless the present client has dated the other: earlier ones synced only this.
+   * Adds the older folders to the current ones. If a dashboard is in both, the older folder has its newer
+   * state, because older versions only synced that one. But if its entry has a date, this version has saved
+   * it, and it stays.
    */
   addTo(folders: readonly OfflineFolder[]): Revision {
     const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));
@@ -42,7 +43,7 @@ export class OlderFolders {
       );
       for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
       const added = newer.filter(({ entry }) => !known.has(entry.internalId));
-      // Two tabs may take them over at once, so ids must not be new ones each time.
+      // Two tabs may do this at the same time, so both must use the same ids.
       const id = readText(internalId) || recordId;
       const index = result.findIndex((folder) => folder.internalId === id);
       const folder = result[index] ?? {
@@ -80,7 +81,7 @@ const SIGNS = new Map([
   ["&quot;", '"'],
 ]);
 
-/** Names of whole dashboards were kept as markup writes them. */
+/** The names of whole dashboards were stored as HTML, for example with `&amp;`. */
 function withPlainSigns(name: string | undefined): string | undefined {
   return name?.replace(/&\w+;/g, (sign) => SIGNS.get(sign) ?? sign);
 }

@@ -1,14 +1,14 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { readList, readObject, readText, readWord } from "../../../shared/core/readers.ts";
 
-/** A dashboard in a folder of this device. Its figures are kept apart, under its `internalId`. */
+/** A dashboard in a folder on this device. Its figures are stored separately, under its `internalId`. */
 export interface OfflineEntry {
   readonly internalId: string;
   readonly savedName: string;
-  /** The address of its picture at the server, under which the picture is kept. */
+  /** The address of its image at the server. On the device, the image is stored under the same address. */
   readonly imageUrl?: string;
   readonly preferences?: JsonObject;
-  /** When its figures came. */
+  /** When its figures were loaded. */
   readonly savedAt?: string;
 }
 
@@ -20,7 +20,7 @@ export interface OfflineFolder {
 
 type Folders = readonly OfflineFolder[];
 
-/** What can't be read is left out. */
+/** Folders and entries that can't be read are left out. */
 export const readFolders = readList(
   readObject<OfflineFolder>(
     {
@@ -50,7 +50,7 @@ export function entriesOf(folders: Folders): readonly OfflineEntry[] {
   return folders.flatMap(({ folderData }) => folderData);
 }
 
-/** Puts an entry into the place of the one with its id, else at the end of the folder. */
+/** Replaces the entry with the same id. If there is none, adds the entry at the end of the folder. */
 export function putEntry(folders: Folders, folderId: string, entry: OfflineEntry): Folders {
   return changeFolder(folders, folderId, (entries) => {
     const index = entries.findIndex(({ internalId }) => internalId === entry.internalId);
@@ -65,7 +65,7 @@ export function removeEntries(folders: Folders, ids: ReadonlySet<string>): Folde
   }));
 }
 
-/** Moves dashboards to the end of another folder. Those whose names are taken there stay. */
+/** Moves dashboards to the end of another folder. Those whose name is taken there stay in their folder. */
 export function moveEntries(folders: Folders, ids: ReadonlySet<string>, targetId: string): Folders {
   const target = folders.find(({ internalId }) => internalId === targetId);
   if (!target) return folders;

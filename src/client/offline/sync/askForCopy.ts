@@ -25,18 +25,20 @@ import {
 } from "../copies/DashboardCopy.ts";
 import { otherForm } from "../saving/askForAll.ts";
 
-/** An answer brings a chart or a grid, and a copy has both. */
+/**
+ * An answer contains each widget either as a chart or as a grid. A copy needs both, so there are two answers.
+ */
 export interface CopyAnswers {
   readonly ok: true;
-  /** The dashboard with its widgets as they show. */
+  /** The dashboard, with its widgets in their current mode. */
   readonly shown: DashboardResponse;
-  /** The widgets in their other form. */
+  /** The widgets in their other mode. */
   readonly turned: readonly WidgetAnswer[];
 }
 
 /**
- * Asks for all widgets of a kept dashboard as its user had left it. Fails if the server can't tell just
- * these.
+ * Loads the current figures of a copy, with all choices that the user had made. Fails if the server can't
+ * restore exactly this state.
  */
 export async function askForCopy(
   app: App,
@@ -56,7 +58,8 @@ export async function askForCopy(
       subAction: "offlineSync",
       widgetIds: JSON.stringify(about.map(({ id }) => id)),
       ...fieldsAbout(app, { ...told, names: { id: found.id ?? copy.id, sid: found.sid }, steps }),
-      // To who sees one widget at a time, a server may send one. The others would keep their old figures.
+      // If the user sees one widget at a time, a server may send only that one. The others would keep their
+      // old figures.
       requestSingleLayout: false,
     };
     const answer = readDashboard(await send(fields));
@@ -77,20 +80,20 @@ export async function askForCopy(
 }
 
 /**
- * A server that can work out nothing at the moment, or not for this user, may say so in place of each
- * widget. That is no reason to lose the figures of before.
+ * Returns the server's message if it has sent one instead of figures for each widget. It may be unable to
+ * calculate anything at the moment, or for this user. The copy then keeps its old figures.
  */
 function findObstacle(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
   if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
   return widgets.map(({ message }) => readText(message)).find(Boolean);
 }
 
-/** A phone that goes from one network to the next has a line again by then. */
+/** After this time, a phone that changes to another network is usually connected again. */
 const GAP_MS = 1500;
 
 /**
- * Whoever syncs a shelf of dashboards waits longer than some sessions last, and than a line does on a
- * train: it is asked once more then.
+ * Syncing many dashboards may take longer than the session lasts, and the connection may be lost on the way.
+ * Therefore, each request is repeated once.
  */
 async function request(
   app: App,
@@ -98,7 +101,7 @@ async function request(
   signal: AbortSignal,
 ): Promise<Answer<unknown>> {
   const { closed, connection, entrance, session } = app;
-  // What got lost because the phone was put away is asked again, too.
+  // This also repeats requests that were lost while the phone was in the background.
   const options = { signal, mask: false, isRepeatable: true } as const;
   const answer = await connection.requestData(fields, options);
   if (answer.ok || !["network", "session"].includes(answer.reason)) return answer;
@@ -108,7 +111,10 @@ async function request(
   return isOver ? answer : connection.requestData(fields, options);
 }
 
-/** What the dashboard has gained since the copy was made comes unasked, and in one form. */
+/**
+ * Returns the widgets that were added to the dashboard since the copy was saved. The first answer contains
+ * them, but only in one mode.
+ */
 function listAdded(
   known: readonly WidgetAnswer[],
   { widgets = [] }: DashboardResponse,
@@ -117,7 +123,7 @@ function listAdded(
   return widgets.filter((widget) => !ids.has(widget.id) && !isFilterWidget(widget));
 }
 
-/** Each widget in the form that its user does not see at first. */
+/** Returns the parameters that switch each widget to its other mode. */
 function turnedParametersOf(
   copy: DashboardCopy,
   widgets: readonly WidgetAnswer[],
@@ -132,8 +138,8 @@ function turnedParametersOf(
 }
 
 /**
- * What somebody explores has the id of the dashboard that it came from. A server that can't lead there
- * once more may send that one, whose figures say nothing of what was explored.
+ * An explored dashboard has the same id as the one from which it was explored. If a server can't restore it,
+ * it may send the other one, whose figures would be wrong for this copy.
  */
 function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
   if (copy.currentMode !== "explore") return true;
@@ -141,7 +147,10 @@ function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean
   return compareStructural(typesIn(copy), typesIn(answer));
 }
 
-/** By id, without texts and pictures, of which answers may tell nothing (strict: `leaveOutTexts`). */
+/**
+ * Returns the types of the widgets by their id. Texts and images are left out, because answers may not
+ * contain them (strict: `leaveOutTexts`).
+ */
 function typesIn({ widgets = [] }: DashboardResponse): object {
   const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
   const withFigures = records.filter((widget) => !typeOf(widget).isSelfContained);

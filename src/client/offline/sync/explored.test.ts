@@ -11,7 +11,7 @@ import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
 import { WidgetTypePicker } from "../../widget-dialogs/types/WidgetTypePicker.ts";
 import { IDS, startOffline } from "../offlineFixture.ts";
 
-/** A widget of the overview that stands as a grid there. */
+/** The id of a widget that the overview shows as a grid. */
 const GRID = 6;
 const INTO_REGION = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
 
@@ -19,7 +19,7 @@ async function startExploring(dataSet = 0) {
   const started = await startOffline(dataSet);
   const { app, look, read, save, sync } = started;
 
-  /** Goes where the address leads to something to explore. */
+  /** Calls a function that opens something to explore, and waits until it is open. */
   const explore = async (go: () => unknown): Promise<Dashboard> => {
     const before = app.dashboards.current;
     go();
@@ -52,7 +52,7 @@ async function startExploring(dataSet = 0) {
   const show = (dashboard: Dashboard, id: number, mode: "chart" | "grid") =>
     new WidgetMenu(app, dashboard, widgetOf(dashboard, id)).onItemTapped(mode);
 
-  /** What the device keeps of it before and after a sync. */
+  /** Saves a copy and syncs it. Returns what the device stored before and after the sync. */
   const keepAndSync = async (dashboard: Dashboard) => {
     await save(dashboard, "Cellar", "One");
     const saved = await look("Cellar");
@@ -76,7 +76,7 @@ const shownIn = ({ widgets }: { readonly widgets: readonly JsonObject[] }) =>
 
 type Started = Awaited<ReturnType<typeof startExploring>>;
 
-/** One widget of a dashboard whose user has gone into a region there. */
+/** Drills into a region in one widget, and then explores that widget. */
 async function exploreRegion({ app, explore, open }: Started): Promise<Dashboard> {
   const source = await open();
   const widget = widgetOf(source, 1);
@@ -126,7 +126,7 @@ test("a reload forgets nothing of what was made of a widget, nor does a restart 
   expect(shownIn(after)).toEqual(shownIn(before));
 });
 
-/** Has the grid compare its first measure with the year before. */
+/** Adds a column to the grid, which compares its first measure with the year before. */
 async function addColumn(dashboard: Dashboard): Promise<void> {
   const gridSetup = JSON.stringify({
     addedOrRemovedMeasures: [{ dataIndex: "diff_1", addedColumnType: "diff" }],
@@ -138,7 +138,7 @@ async function addColumn(dashboard: Dashboard): Promise<void> {
   expect(widgetOf(dashboard, GRID).swapGrid).not.toEqual(swapGrid);
 }
 
-/** Keeps it at the server under another name, with all that was done to it. */
+/** Saves the dashboard at the server under another name, with all changes. */
 async function saveAs({ app }: Started, dashboard: Dashboard): Promise<void> {
   app.catalogue.saveAs(dashboard);
   const { saving } = app.catalogue;

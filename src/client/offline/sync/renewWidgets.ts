@@ -8,8 +8,8 @@ import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { describeWidget } from "../copies/DashboardCopy.ts";
 
 /**
- * Lays two answers over the widgets of a copy: one brings them as they show, the other in their other
- * form. Widgets that one of them leaves out, or brings without data, stay as they were.
+ * Updates the widgets of a copy with two answers: one contains their current mode, the other one their other
+ * mode. If a widget has no data in one of them, it stays as it was.
  */
 export function renewWidgets(
   kept: readonly WidgetAnswer[],
@@ -38,13 +38,18 @@ export function renewWidgets(
   ];
 }
 
-/** Filters may stand among the widgets, with ids of their own (strict: `putFiltersAmongWidgets`). */
+/**
+ * Leaves out the filters, which some servers send among the widgets, with ids of their own (strict:
+ * `putFiltersAmongWidgets`).
+ */
 function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
   const others = widgets.filter((widget) => !isFilterWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));
 }
 
-/** The other answer adds only what this one says nothing of, which is the form that is not on show. */
+/**
+ * From the second answer, takes only what the first one doesn't contain. That is the mode that isn't visible.
+ */
 function join(answer: JsonObject, other: JsonObject): JsonObject {
   const [context, more] = [toObject(answer.context), toObject(other.context)];
   return {

@@ -3,19 +3,22 @@ import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopy } from "./syncCopy.ts";
 
 /**
- * So many keep the line busy. With more, each would wait for the first answers of all others before
- * it is whole, and a line that breaks would leave nothing.
+ * This many dashboards use the connection fully. With more at the same time, all of them would finish late.
+ * If the connection broke, none would be complete.
  */
 const AT_ONCE = 5;
 
 interface Synced {
-  /** Those that keep their earlier figures, with what the server says of them. It can be nothing. */
+  /** The dashboards that keep their old figures, with the server's reason, which may be empty. */
   readonly refusals: ReadonlyMap<string, string>;
-  /** The device has no more room, so the last ones were not tried. */
+  /** The device is full, so the last dashboards were not synced. */
   readonly isFull: boolean;
 }
 
-/** Renews kept dashboards, each of which is kept as soon as it has come. `tell` hears how many are through. */
+/**
+ * Loads new figures for copies on the device. Each copy is stored as soon as it is complete. Calls `tell`
+ * with the number of finished ones.
+ */
 export async function syncCopies(
   app: App,
   store: OfflineStore,

@@ -20,13 +20,16 @@ import { askForCopy, type CopyAnswers } from "./askForCopy.ts";
 import { renewWidgets } from "./renewWidgets.ts";
 import { withoutRemoved } from "./withoutRemoved.ts";
 
-/** The device had no room for the new figures, or the copy keeps its old ones for another reason. */
+/**
+ * "full" means that the device has no space for the new figures. With a refusal, the copy keeps its old ones
+ * for another reason.
+ */
 type Outcome = "done" | "full" | { readonly refusal: string };
 
-/** The server has said nothing about it. */
+/** The server has given no reason. */
 const FAILED: Outcome = { refusal: "" };
 
-/** Fetches the present figures of a kept dashboard, and keeps them. */
+/** Loads the current figures of a copy and stores them. */
 export async function syncCopy(
   app: App,
   store: OfflineStore,
@@ -57,7 +60,10 @@ export async function syncCopy(
   }
 }
 
-/** Gives what puts the answers into the place of the old figures, of which they may leave out some. */
+/**
+ * Returns a function that puts the new figures into the store. `hasOld` is true if the answers don't contain
+ * all of them.
+ */
 async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned }: CopyAnswers) {
   const parameters = new WidgetParameters(parametersOf(copy));
   const description = {
@@ -70,7 +76,7 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
   const widgets = renewWidgets(before, told, turned, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
-  // A copy is as old as the oldest of its figures.
+  // The date of a copy is that of its oldest figures.
   const hasOld = before.some((widget) => canAge(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
@@ -87,14 +93,14 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
     fetchPicture(app, shown.imageUrl),
     fetchFiles(app, fresh, readMap(readText)(copy.files)),
   ]);
-  // Under the old address, there is a picture until the new one has come.
+  // If the new image could not be loaded, keep the old address, for which the device has an image.
   const image = pictures.size > 0 ? { imageUrl } : {};
   const revise: Parameters<OfflineStore["revise"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
-    // It was deleted meanwhile.
+    // The copy has been deleted meanwhile.
     if (!entry || !folder) return undefined;
-    // Another tab has saved something newer in its place.
+    // Another tab has saved a newer copy in its place.
     if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
     const renewed = { ...entry, ...image, ...(savedAt && { savedAt }) };
     const dashboard = { ...fresh, ...files, imageUrl: copy.imageUrl, ...image };
@@ -107,7 +113,7 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
   return { hasOld, revise };
 }
 
-/** Texts and pictures don't age. */
+/** Texts and images don't become outdated. */
 function canAge(given: JsonObject): boolean {
   const widget = new Widget(given);
   return widget.isLoaded && !typeOf(widget).isSelfContained;

@@ -11,7 +11,7 @@ const inSlots = (...widgetIds: number[]) => ({
   layout: { layoutType: "l1", layoutStructure: { contains: [{ widgetIds }] } },
 });
 const breakpointConfigs = [{ name: "mobile", breakpoint: 0, cols: 1, enabledForMobile: true }];
-/** Its slots are those of a layout that it had once. */
+/** The slots belong to a layout that the dashboard had before. */
 const free = { ...inSlots(2), preferences: { breakpointConfigs } };
 const tabs = { id: 9, type: "tabWidget", tabs: [{ tabName: "One", widgets: [{ widgetId: 3 }] }] };
 

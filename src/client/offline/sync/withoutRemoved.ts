@@ -7,9 +7,9 @@ import { Widget } from "../../widgets/Widget.ts";
 import { typeOf } from "../../widgets/widgetTypes.ts";
 
 /**
- * The widgets of a copy without those that have left the dashboard: the server tells nothing of them,
- * nor of a place for them. Of texts and pictures that are still there it may tell nothing either
- * (strict: `leaveOutTexts`).
+ * Leaves out the widgets that were removed from the dashboard. The server sends neither these widgets nor a
+ * place for them. Texts and images may be missing in the answers although they still exist (strict:
+ * `leaveOutTexts`).
  */
 export function withoutRemoved(
   kept: readonly WidgetAnswer[],
@@ -21,7 +21,8 @@ export function withoutRemoved(
   const inTabs = told.flatMap((widget) => readTabs(widget, unplaced)).flatMap((tab) => tab.widgets);
   const known = new Set([...told, ...inTabs].map(({ id }) => id));
   const { holdsAll, slots } = readLayout(description.layout ?? {});
-  // On a free grid the widgets themselves say where they stand. Its slots may be those of years ago.
+  // On a free grid, the widgets themselves contain their positions. The slots may be left over from an old
+  // layout.
   const isPlaced = (widget: Widget) =>
     isDynamic(description) || holdsAll
       ? typeOf(widget).isSelfContained && !told.some(({ kind }) => kind === widget.kind)

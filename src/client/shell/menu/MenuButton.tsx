@@ -2,7 +2,6 @@ import { observer } from "mobx-react-lite";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import type { App } from "../../app/App.ts";
 
-/** Opens the main menu, from whatever page. */
 export const MenuButton = observer(function MenuButton({ app }: { app: App }) {
   const { alerts, pages, texts } = app;
   return (

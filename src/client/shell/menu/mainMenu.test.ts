@@ -77,7 +77,7 @@ test("who started without a line can reconnect, and finds all pages filled", asy
   client.entrance.session.logout({ isFromUser: true });
   client.login.offlineButtonTapped();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
-  // The browser's own way back does not leave the client.
+  // The browser's back button must not leave the client.
   device.page.back();
   expect(client.entrance.viewport.active).toBe("login");
 });

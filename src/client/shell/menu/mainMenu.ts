@@ -2,7 +2,7 @@ import type { App } from "../../app/App.ts";
 import type { TabName } from "../Pages.ts";
 
 interface MenuEntry {
-  /** The name of the page that it leads to, if it leads to one. */
+  /** The name of the page that the entry opens. Some entries do something else. */
   readonly id: TabName | "exploreMode" | "notificationTab" | "login" | "reconnect";
   readonly text: string;
   readonly icon: string;
@@ -12,10 +12,9 @@ interface MenuEntry {
   readonly open: () => void;
 }
 
-/** Names the dashboard that does not exist yet: a new one to explore with. */
+/** The server creates a new dashboard for this id, in which the user can explore. */
 const EMPTY_GUID = "00000000-0000-0000-0000-000000000000";
 
-/** The entries that the user can use as things stand. */
 export function mainMenu(app: App): readonly MenuEntry[] {
   return allEntries(app).filter(({ isShown }) => isShown);
 }
@@ -90,7 +89,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       text: texts.RECONNECT,
       icon: "reconnectb.svg",
       className: "reconnect-img",
-      // Who has logged out is not to be found signed in by the next one, who sees no name here.
+      // After a logout, the next person at the device must not be able to sign in as the previous user.
       isShown:
         !isLoggedIn &&
         viewport.isOfflineMode &&

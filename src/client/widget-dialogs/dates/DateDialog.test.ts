@@ -12,7 +12,7 @@ import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
 import type { SetupField } from "./SetupMenu.ts";
 
-/** The widgets of the sample dashboard: the first two have the same three dates. */
+/** The ids of the widgets in the sample dashboard. The first two share their three date setups. */
 const [GRID, SHARING, TREND, DEPARTMENTS] = [1, 2, 3, 4] as const;
 
 afterEach(() => {
@@ -41,7 +41,7 @@ function menuOf({ opened }: DateDialog) {
   return opened.menu;
 }
 
-/** Takes a setup away, and says that it is meant. */
+/** Removes a date setup, and confirms this. */
 async function remove({ app }: { app: App }, dialog: DateDialog, place: number) {
   const setup = dialog.listed[place];
   if (!setup) throw new Error(`There is no setup ${place}.`);
@@ -60,7 +60,7 @@ async function choose(dialog: DateDialog, field: SetupField | undefined, text: s
   await settle();
 }
 
-/** Opens the start or the end of a range, and picks its parts. */
+/** Opens the start or end of a range, and picks these parts of the date. */
 function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<string, number>) {
   field?.open();
   const { page } = dialog.panel;
@@ -184,7 +184,7 @@ test.each([
   await settle();
   const { range } = asked().at(-1).dateSetup.thisSetup;
   expect(range.startDate).toBe("2025-04-01T00:00:00");
-  // The field always tells the year.
+  // The field always shows the year.
   expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
 });
 
@@ -249,7 +249,7 @@ test("several setups are listed without a request, and changed and removed one b
   expect(JSON.parse(widgetIds ?? "[]")).toEqual([1, 2, 3, 4]);
   expect([GRID, SHARING].map((id) => find(id).dateSetups?.length)).toEqual([2, 2]);
   expect(dialog.listed.map(({ index }) => index)).toEqual([0, 1]);
-  // That is done already.
+  // The removal is already applied.
   expect(dialog.isChanged).toBe(false);
 
   await dialog.open(1);
@@ -320,7 +320,7 @@ test("a removal that the server says nothing of costs no other dates", async () 
 test("dates without figures are applied, though the answer leaves the widget out", async () => {
   const started = await openDashboard({}, DATA_SET.strict);
   const { app, dashboard, find, lastParameterOf, open } = started;
-  // It has opened only since.
+  // This store has no figures for June 2023, because it opened later.
   const porto = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
   dashboard.parameters.applyDownlevel(DEPARTMENTS, {
     action: "applyselections",

@@ -14,27 +14,28 @@ import { SetupMenu } from "./SetupMenu.ts";
 import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
-  /** The dialog is about this setup alone. */
+  /** The dialog only shows this date setup. */
   readonly index?: number;
 }
 
-/** One setup that is open, among all of its widget. */
+/** The open date setup, and all setups of its widget. */
 interface OpenSetup {
   readonly menu: SetupMenu;
-  /** Undefined if the server has not told them: then nothing can be applied. */
+  /** Undefined if the server has not sent them. The changes can then not be applied. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 interface Waiting {
-  /** The setups that were changed or added, by their numbers. */
+  /** The setups that the user has changed or added, by their index. */
   readonly menus: ReadonlyMap<number, SetupMenu>;
-  /** All setups of the widget with these changes. Undefined as long as the server's own count. */
+  /** All setups of the widget with these changes. Undefined if they are the same as at the server. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 /**
- * The dates of a widget. Some have several setups of them, which are listed first. The server works
- * out every range: it is told each edit, and the widget follows when the setups are applied.
+ * The dialog for the dates of a widget. If the widget can have several date setups, the dialog first lists
+ * them. The server calculates all ranges, so each edit is sent to it. The widget only changes when the setups
+ * are applied.
  */
 export class DateDialog implements WidgetDialog {
   readonly #app: App;
@@ -45,16 +46,16 @@ export class DateDialog implements WidgetDialog {
   readonly onBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
-  /** The number of the setup that is open or being opened; undefined while they are listed. */
+  /** The index of the setup that is open or loading. Undefined while the list is visible. */
   dateSetupIndex: number | undefined = undefined;
   opened: OpenSetup | undefined = undefined;
-  /** What the user is typing as the name of the open setup. */
+  /** The name that the user is typing for the open setup. Undefined if the user isn't renaming it. */
   newName: string | undefined = undefined;
-  /** Why the setup did not open. */
+  /** The message if the setup could not be loaded. It can be empty. */
   failure: string | undefined = undefined;
-  /** What waits to be applied. */
+  /** The changes that are not applied yet. */
   waiting: Waiting = { menus: new Map(), dateSetups: undefined };
-  /** The same, as it was before the present setup was opened. */
+  /** The value of `waiting` when the current setup was opened. */
   #before = this.waiting;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
@@ -69,7 +70,7 @@ export class DateDialog implements WidgetDialog {
     if (first !== undefined) void this.open(first);
   }
 
-  /** As they will be, once what waits is applied. */
+  /** All setups of the widget, including changes that are not applied yet. */
   get listed(): readonly ListedSetup[] {
     const { menus } = this.waiting;
     const present = listDateSetups(this.widget);
@@ -88,12 +89,11 @@ export class DateDialog implements WidgetDialog {
     return this.waiting.menus.size > 0 || Boolean(this.newName);
   }
 
-  /** Where there are several, the user can name them. */
+  /** The user can only name setups of widgets that can have several. */
   get canRename(): boolean {
     return this.widget.kind === "multicomparative";
   }
 
-  /** To the list, which lies before the setup that is open. */
   get wayBack(): (() => void) | undefined {
     return this.#isFromList && this.newName === undefined ? this.returnToList : undefined;
   }
@@ -124,11 +124,11 @@ export class DateDialog implements WidgetDialog {
       return;
     }
     this.opened = { ...opened, dateSetups: this.#insertInto(dateSetups, opened.dateSetups, index) };
-    // One that was added can be applied as it begins.
+    // A new setup can be applied without further changes.
     if (isNew) this.#keep(this.opened);
   }
 
-  /** One more, which begins with dates of the server's choice. */
+  /** Adds a setup, for which the server chooses the first dates. */
   add(): void {
     void this.open(Math.max(-1, ...this.listed.map(({ index }) => index)) + 1);
   }
@@ -137,7 +137,7 @@ export class DateDialog implements WidgetDialog {
     void this.open(this.dateSetupIndex ?? 0);
   }
 
-  /** The widget loses it at once, and gets all that waits. */
+  /** Asks the user, and removes the setup at once. This also applies all other changes. */
   async remove({ index, label }: ListedSetup): Promise<void> {
     const { messages, texts } = this.#app;
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
@@ -146,18 +146,18 @@ export class DateDialog implements WidgetDialog {
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const { dateSetups } = this.widget;
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
-    // An answer that tells no setups has removed none.
+    // Without setups in the answer, the server has not removed any.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
-    // The others may have names now that the server does not know of yet.
+    // The other setups may have got names that the server doesn't know yet.
     this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
   }
 
-  /** Without a name, the setup keeps the one that it has. */
+  /** Call with undefined to cancel the renaming. */
   editName(newName: string | undefined): void {
     this.newName = newName;
   }
 
-  /** False if the server refuses the name. */
+  /** Sends the new name to the server. Returns false if it is refused. */
   async takeName(): Promise<boolean> {
     const { newName = "", opened } = this;
     this.newName = undefined;
@@ -167,7 +167,9 @@ export class DateDialog implements WidgetDialog {
     return false;
   }
 
-  /** Has the server work out what an edit leads to. If it refuses, nothing is left of the edit. */
+  /**
+   * Sends an edit to the server, which calculates the new ranges. If the server refuses, the edit is dropped.
+   */
   change(updateAction: string, dateSetup: DateSetup): Promise<void> {
     return this.panel.settle(this.#tryOut(updateAction, dateSetup));
   }
@@ -187,7 +189,7 @@ export class DateDialog implements WidgetDialog {
     this.#keep(changed);
   }
 
-  /** Cancel gives up what was changed since the setup was opened. */
+  /** "Cancel" reverts the changes since the setup was opened, and returns to the list. */
   stepBack(cause: "apply" | "cancel"): boolean {
     if (cause === "apply" || !this.#isFromList) return false;
     this.waiting = this.#before;
@@ -195,7 +197,7 @@ export class DateDialog implements WidgetDialog {
     return true;
   }
 
-  /** What was changed waits there to be applied. */
+  /** Changes stay in the list until they are applied. */
   returnToList(): void {
     this.#opening.end();
     this.dateSetupIndex = undefined;
@@ -215,7 +217,10 @@ export class DateDialog implements WidgetDialog {
     return isDone;
   }
 
-  /** Whoever has only looked at one of several setups goes on with it. */
+  /**
+   * Returns the setup that was still open when the user left the previous dialog. It is undefined if changes
+   * were applied, because the dialog should then start with the list.
+   */
   #findLeft(previous: WidgetDialog | undefined): number | undefined {
     if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
     return this.listed.find(({ index }) => index === previous.dateSetupIndex)?.index;
@@ -227,8 +232,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * The setup that opens is as the widget has it; what was changed in the others still waits. One
-   * that is added comes last in the answer, which knows nothing of others that were.
+   * Replaces one setup in the changed list with that of the answer, which doesn't contain the changes to
+   * other setups. A new setup comes last in the answer.
    */
   #insertInto(
     waiting: OpenSetup["dateSetups"],

@@ -43,7 +43,7 @@ test("in a card of its own, one of several setups is opened, named and left agai
     await expect.poll(() => app.messages.box).toBeDefined();
     app.messages.closeBox("yes");
   }
-  // The last one stays.
+  // The last setup can't be removed.
   await expect.element(renamed).toBeVisible();
   await expect.poll(() => remove.elements()).toHaveLength(0);
 });

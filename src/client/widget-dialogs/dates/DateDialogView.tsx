@@ -22,7 +22,7 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
   );
 });
 
-/** All that a widget has. The last one can't be removed. */
+/** All date setups of a widget. The last one can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
   const { listed, add, open, remove } = dialog;
   const texts = useTexts();

@@ -7,7 +7,10 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DatePart, DatePartsPicker } from "./DatePartsPicker.ts";
 import "./date-dialog.css";
 
-/** The parts of a date side by side. Phones show each as a wheel of their own. */
+/**
+ * Lets the user choose the parts of a date, such as day, month and year. They are `select` elements, which
+ * phones show as wheels.
+ */
 export const DatePartsPage = observer(function DatePartsPage(props: { picker: DatePartsPicker }) {
   const { isComplete, label, parts, done, pick } = props.picker;
   const texts = useTexts();
@@ -42,7 +45,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
   );
 });
 
-/** The browser knows the names of months, and the word for them, in every language. */
+/** Takes the names of the months from the browser, which knows them in every language. */
 function nameMonths(options: DatePart["options"]): DatePart["options"] {
   const { lang } = document.documentElement;
   const names = new Intl.DateTimeFormat(lang || undefined, {

@@ -11,27 +11,27 @@ import {
 import type { Widget } from "../../widgets/Widget.ts";
 
 /**
- * The dates of a widget, and those that it compares them with, as the server sent them. Whatever the
- * client does not know of it goes back unchanged.
+ * The dates of a widget, and those to which it compares them, as the server has sent them. Fields that the
+ * client doesn't know are sent back unchanged.
  */
 export type DateSetup = JsonObject;
 
 export type RangeName = "thisSetup" | "lastSetup";
 
-/** Something to choose from. Its key goes back in the form in which it came. */
+/** An option that the user can choose. Its key must be sent back with its original type. */
 export interface DateOption {
   readonly key: string | number;
   readonly value: string;
 }
 
-/** One of the periods that a company has defined itself. */
+/** A period that the company has defined, such as a quarter. */
 export interface PeriodDate {
   readonly date: string;
   readonly dateString: string;
   readonly periodYear: number;
 }
 
-/** All that there is to choose from for one date setup. */
+/** All options for one date setup. */
 export interface DateSetupLists {
   readonly resolutions?: readonly DateOption[];
   readonly thisDateRangePreConfiguredSetups?: readonly DateOption[];
@@ -49,7 +49,7 @@ interface SetupRange {
   readonly comparison?: string;
 }
 
-/** What the dialog reads of a setup. */
+/** The fields of a date setup that the dialog uses. */
 interface KnownSetup {
   readonly resolution?: string;
   readonly weekEnding?: string;
@@ -86,7 +86,7 @@ const readRange = readObject<{ readonly range: SetupRange }>(
         mostRecentComplete: readFlag,
         comparison: readText,
       },
-      // A range without a preset is none.
+      // Without a preset, there is no range.
       "selectedPreset",
     ),
   },
@@ -101,19 +101,18 @@ export const readSetup = readObject<KnownSetup>({
   lastSetup: readRange,
 });
 
-/** The setup with something changed in one of its ranges. */
 export function editRange(setup: DateSetup, name: RangeName, change: JsonObject): DateSetup {
   const { range, ...others } = (setup[name] ?? {}) as { readonly range?: JsonObject };
   return { ...setup, [name]: { ...others, range: { ...range, ...change } } };
 }
 
 /**
- * By the key of a resolution, be that a text or a number. The keys of all others name tables of
- * periods.
+ * The keys of resolutions, which servers send as texts or numbers. All other keys stand for periods that the
+ * company has defined.
  */
 export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
 
-/** Setups name some options by texts, whatever their keys came as. */
+/** Compares keys as texts, because a setup can contain a text and the option a number. */
 export function findOption(
   options: readonly DateOption[],
   key: string | number | undefined,
@@ -131,7 +130,7 @@ const readLabelObject = readObject<SetupLabel>({
   origDateSetupIndex: readAmount,
 });
 
-/** A date setup as others show it: its short name, and the number by which the server knows it. */
+/** The short name of a date setup, and the index by which the server identifies it. */
 export interface ListedSetup {
   readonly label: string;
   readonly index: number;

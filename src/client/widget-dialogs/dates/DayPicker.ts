@@ -21,16 +21,16 @@ interface Settings {
   readonly label: string;
   readonly texts: Texts;
   readonly value: Day;
-  /** Of a month only the year and the month are picked, of a week its first or last day. */
+  /** For a month, the user picks only the year and the month. For a week, only its first or last day. */
   readonly unit: "day" | "week" | "month";
   readonly weekEnding: string;
   readonly isEnd: boolean;
-  /** In which the parts follow each other, such as "m/d/Y". */
+  /** The order of the parts, such as "m/d/Y". */
   readonly format: string;
   readonly onDone: (day: Day) => void;
 }
 
-/** How far the years reach that are offered beside the one in force. */
+/** The years that the user can pick, relative to the current one. The selected year can always be picked. */
 const YEARS_BACK = 20;
 const YEARS_AHEAD = 2;
 
@@ -45,17 +45,22 @@ const MONTHS = Array.from({ length: 12 }, (_, index) => {
   return { text: month.padStart(2, "0"), value: month };
 });
 
-/** Picks a day, the limit of a week, or a month. */
+/** The page on which the user picks a day, the start or end of a week, or a month. */
 export class DayPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
-  /** Other changes may wait in the panel: they are not to be sent from here unseen. */
+  /**
+   * A tap beside the panel must not apply changes on earlier pages, because the user doesn't see them here.
+   */
   readonly onDismiss = "wait";
-  /** They stay while one is picked, so that each leads back. */
+  /**
+   * The list stays the same while the user picks a year. Otherwise, the previous year could disappear from
+   * it.
+   */
   readonly #years: readonly PickerOption[];
   year: number;
   month: number;
-  /** As picked. In another month there may be no such day. */
+  /** The day that the user has picked. The current month may not have this day. */
   day: number;
 
   constructor(settings: Settings) {

@@ -12,17 +12,19 @@ import type { PeriodDate } from "./DateSetup.ts";
 interface Settings {
   readonly label: string;
   readonly dates: readonly PeriodDate[];
-  /** The place of the present one among all dates. */
+  /** The index of the current period in `dates`. */
   readonly period: number | undefined;
   readonly onDone: (date: string) => void;
 }
 
-/** Picks one of the periods that a company has defined itself. */
+/** The page on which the user picks one of the periods that the company has defined. */
 export class PeriodPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
   readonly onDismiss = "wait";
-  /** Its place among the dates of all years. In another year it is not offered. */
+  /**
+   * The index of the picked period in `dates`. If it doesn't belong to `year`, it isn't among the options.
+   */
   period: number | undefined;
   year: number | undefined;
 

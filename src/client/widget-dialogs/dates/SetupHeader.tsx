@@ -7,7 +7,7 @@ import "../../../shared/ui/headers/search-header.css";
 
 type Props = { dialog: DateDialog; onBack: (() => void) | undefined };
 
-/** The name of the dates, which can be another one where a widget has several. */
+/** The name of a date setup. The user can change it if the widget can have several setups. */
 export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Props) {
   const { canRename, editName, newName, opened } = dialog;
   const texts = useTexts();
@@ -29,7 +29,7 @@ export const SetupHeader = observer(function SetupHeader({ dialog, onBack }: Pro
 
 type NameProps = { dialog: DateDialog; name: string };
 
-/** Without a text, the server names the dates itself. */
+/** If the field is empty, the server chooses a name. */
 const NameField = observer(function NameField({ dialog, name }: NameProps) {
   const { editName, newName, takeName } = dialog;
   const texts = useTexts();
@@ -49,13 +49,13 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
         data-item-id="customNameEditField"
         aria-label={texts.IDS_BTN_RENAME_R}
         placeholder={name}
-        // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was just tapped.
+        // biome-ignore lint/a11y/noAutofocus: the field replaces the button that the user has just tapped.
         autoFocus
         value={newName ?? ""}
         onInput={(event) => editName(event.currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
-          // Only the naming ends, not the panel that it stands in.
+          // Escape cancels the renaming. It must not also close the panel.
           event.preventDefault();
           stop();
         }}

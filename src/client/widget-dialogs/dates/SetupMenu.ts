@@ -22,11 +22,11 @@ interface Surroundings {
   readonly panel: Panel;
   readonly texts: Texts;
   readonly formats: DateFormats;
-  /** Tells the server of an edit. */
+  /** Sends an edit to the server. */
   readonly change: (updateAction: string, edited: DateSetup) => Promise<void>;
 }
 
-/** Something about the dates that is chosen on a page of its own. */
+/** A field of a date setup, whose value the user chooses on another page. */
 export interface SetupField {
   readonly name: string;
   readonly label: string;
@@ -34,7 +34,7 @@ export interface SetupField {
   readonly open: () => void;
 }
 
-/** A range of dates: one of the usual ones, or with a start and an end of the user's choice. */
+/** A range of dates. The user chooses a preset such as "Yesterday", or a start and an end. */
 export interface SetupRangeFields {
   readonly preset: SetupField;
   readonly start: SetupField;
@@ -47,7 +47,7 @@ const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
   [RESOLUTIONS.month, "month"],
 ]);
 
-/** What can be changed about one date setup, as it stands in an answer of the server. */
+/** The fields of one date setup, with the values from an answer of the server. */
 export class SetupMenu {
   readonly #surroundings: Surroundings;
   readonly #setup: DateSetup;
@@ -65,7 +65,7 @@ export class SetupMenu {
     return this.#known.customName ?? "";
   }
 
-  /** Names the setup among others. */
+  /** The name of the setup in the list. */
   get title(): string {
     const { start, end } = this.thisRange ?? {};
     return this.customName || `${start?.value ?? ""} - ${end?.value ?? ""}`;
@@ -83,7 +83,7 @@ export class SetupMenu {
     });
   }
 
-  /** Months and other periods have nothing to do with weeks. */
+  /** Undefined for months and other periods that don't consist of weeks. */
   get weekEnding(): SetupField | undefined {
     const { texts } = this.#surroundings;
     const { resolution, weekEnding = "" } = this.#known;
@@ -120,7 +120,7 @@ export class SetupMenu {
     return this.#known.thisSetup?.range.mostRecentComplete === true;
   }
 
-  /** Whole periods can only be compared with whole ones. */
+  /** Undefined if the dates are complete periods, which can only be compared with complete periods. */
   get comparison(): SetupField | undefined {
     const { texts } = this.#surroundings;
     const { lastSetup } = this.#known;
@@ -173,7 +173,7 @@ export class SetupMenu {
     };
   }
 
-  /** The start or the end of a range. */
+  /** Returns the field for the start or end of a range. */
   #limitField(name: RangeName, isEnd: boolean): SetupField {
     const { formats, panel, texts } = this.#surroundings;
     const { resolution, weekEnding = "", [name]: setup } = this.#known;
@@ -239,7 +239,10 @@ export class SetupMenu {
   }
 }
 
-/** Where periods of all years are called the same (strict: `namePeriod`), the year tells them apart. */
+/**
+ * Adds the year if a period of another year has the same name. Some servers send names without the year
+ * (strict: `namePeriod`).
+ */
 function namePeriod(dates: readonly PeriodDate[], index = -1): string {
   const period = dates[index];
   if (!period) return "";

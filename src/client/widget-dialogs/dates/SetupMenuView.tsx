@@ -7,7 +7,6 @@ import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { SetupField, SetupMenu, SetupRangeFields } from "./SetupMenu.ts";
 
-/** What can be changed about one date setup. */
 export function SetupMenuView({ menu }: { menu: SetupMenu }) {
   const { comparison, lastRange, mostRecentComplete, resolution, thisRange, weekEnding } = menu;
   const texts = useTexts();
@@ -53,14 +52,14 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
 }
 
 /**
- * The second range and the button that adds it take turns. What was pressed goes, and keys go on from
- * what has come.
+ * The second range and the button that adds it replace each other. When the user has pressed a button in one
+ * of them, the focus moves to the other one.
  */
 function useFollowedRange(isThere: boolean) {
   const shown = useRef<HTMLElement>(null);
-  /** What was pressed had a frame. */
+  /** Whether the pressed button had a visible focus outline. Undefined if none was pressed. */
   const hasFrame = useRef<boolean>(undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: something else stands in its place.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run this when another element is there.
   useLayoutEffect(() => {
     const { current: part } = shown;
     const stop = part?.matches(STOPS) ? part : part?.querySelector<HTMLElement>(STOPS);

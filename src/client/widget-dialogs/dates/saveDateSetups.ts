@@ -5,8 +5,8 @@ import { generateMeasureParams, type MeasureEntry, readEntries } from "../measur
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
- * Changes the date setups that a widget has. The server settles them, also those of other widgets
- * that have their dates from it, and later requests repeat what it has made of them.
+ * Changes the date setups of a widget. The answer contains the final setups of this widget and of others that
+ * share its dates. Later requests repeat these.
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
@@ -26,13 +26,14 @@ export async function saveDateSetups(
     },
   });
   if (!isDone) return false;
-  // Nothing may be said of a widget that has no figures for these dates (strict: `leaveOutEmptyWidgets`).
+  // Some servers leave out a widget that has no figures for these dates (strict: `leaveOutEmptyWidgets`). Its
+  // new setups are then those of the request.
   if (request.isSave && before.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
     outdate(widget);
   }
   for (const answered of dashboard.widgets) {
-    // Only answers to such a request tell them.
+    // Only answers to this kind of request contain date setups.
     if (answered.dateSetups && !before.has(answered.dateSetups)) {
       recordDateSetups(dashboard, answered, request);
     }
@@ -47,7 +48,7 @@ function recordDateSetups(
   { dateSetupIndex, isRemove }: JsonObject,
 ): void {
   const { id } = widget;
-  // What is left keeps the names that it had from measures.
+  // After a removal, the other setups keep the names that they had from measures.
   const dateSetups = isRemove ? nameSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
@@ -57,7 +58,7 @@ function recordDateSetups(
   parameters.applyDownlevel(id, { dateSetup: dateSetups, dateSetupIndex, measures });
 }
 
-/** The setups of a widget. Those without a name take that of a measure which is about their dates. */
+/** Returns the setups of a widget. One without a name gets the name of a measure that uses its dates. */
 export function nameSetups(widget: Widget): readonly DateSetup[] {
   const measures = measuresOf(widget);
   return (widget.dateSetups ?? []).map((setup, index) => {

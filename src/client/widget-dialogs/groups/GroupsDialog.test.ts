@@ -12,7 +12,10 @@ import { GroupsDialog } from "./GroupsDialog.ts";
 const CROSS_TAB = { path: "/Published/Where+We+Grow" };
 const OLDER = { modifyGroupBys: false };
 
-/** The groups of a widget, opened from its path: by region, store, department, category, product. */
+/**
+ * Opens the groups of a widget from its path. By default, these are region, store, department, category and
+ * product.
+ */
 async function openGroups(wanted?: WidgetToOpen) {
   const started = await openWidget(wanted);
   const { dashboard, widget } = started;
@@ -112,7 +115,7 @@ test("another order is tried out first, and drills follow it once it is applied"
   await dialog.panel.apply();
   await dashboard.update(widget, { downLevel: { keyId: 2, dimensionId: 1, hostCode: "D-01" } });
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
-  // What was drilled into has no place in the order any more.
+  // A group that the user has drilled into no longer has a place in the order.
   expect(widget.selectedBys?.map(({ drillOrder }) => drillOrder)).toEqual([0, 1, 2, 3, 4]);
 });
 
@@ -163,7 +166,7 @@ test("groups are added at the end and removed, and another cube offers others", 
   expect(newOrders(updates().at(-1)?.groupBys)).toEqual([0, 0, 0, 0, 0, 6]);
   expect(names(dialog)).toBe("Region Store Department Category Product Segment");
 
-  // The device's way back leads out of the folder first, as the icon does.
+  // The back gesture first leaves the folder, like the back icon.
   await dialog.panel.goBack();
   await tapNode(lists, "Sales");
   expect([lists.header.title, dialog.shouldShowBottomBar]).toEqual(["Cube Selection", false]);

@@ -28,17 +28,20 @@ import {
 } from "./bys.ts";
 import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./groupsState.ts";
 
-/** The server lets users change the list, and not only choose what comes first. */
+/**
+ * With this feature, users can change the whole list of groups. Without it, they can only choose the first
+ * group.
+ */
 export const GROUPS_FEATURE = "modifyGroupBys";
 
 interface Options extends DialogOptions {
-  /** What to choose from, in this order, in place of what the widget has. */
+  /** The groups to choose from, in this order. By default, those of the widget. */
   readonly bys?: readonly JsonObject[];
 }
 
 /**
- * What a widget is grouped by, in the order in which drilling down leads through it. A tap on
- * another group shows the widget by that; all else waits until it is applied.
+ * The dialog for the groups of a widget, in the order in which the user drills down through them. A tap on
+ * another group is applied at once. Other changes wait until the user applies them.
  */
 export class GroupsDialog implements WidgetDialog {
   readonly #app: App;
@@ -58,7 +61,7 @@ export class GroupsDialog implements WidgetDialog {
     this.#isSorted = bys === undefined;
     this.widget = widget;
     const cubeId = readId(toObject(widget.context?.cube).id);
-    // An id can be a text here and a number there (strict: `texts`).
+    // Some servers send an id as a text in one place and as a number in another (strict: `texts`).
     const cube = this.#cubes.find(({ id }) => String(id) === String(cubeId));
     this.opened = {
       bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
@@ -80,7 +83,7 @@ export class GroupsDialog implements WidgetDialog {
     this.panel = panel ?? new Panel(this);
   }
 
-  /** All but the second breakdown of a cross tab. */
+  /** All groups except the second breakdown of a cross tab. */
   get rows(): readonly By[] {
     const { bys } = this.state;
     return this.#isSorted ? inOrder(bys) : bys.filter((by) => placeOf(by) !== CROSS_BY);
@@ -111,20 +114,20 @@ export class GroupsDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, GROUPS_FEATURE);
   }
 
-  /** Without the feature, only the second breakdown of a cross tab can be chosen. */
+  /** Without `modifyGroupBys`, the user can only drag a group to the second breakdown of a cross tab. */
   get supportsDragDrop(): boolean {
     const isCrossTab = this.widget.kind === "crosstab" && this.crossBy !== undefined;
     const isAdvancedViewer = this.#dashboard.description.isAdvancedViewer === true;
     return this.supportsReorder || (isAdvancedViewer && isCrossTab);
   }
 
-  /** Rows of some groups can stand open by themselves. */
+  /** Whether the user can choose groups whose rows are always expanded. */
   get supportsMultiBy(): boolean {
     const isPossible = this.#dashboard.features.hasFeature("multiBy") && this.supportsReorder;
     return isPossible && this.widget.supportsMultiBy === true;
   }
 
-  /** Makes this the one that the widget shows; at once, unless more is being changed. */
+  /** Makes a group the first one. Applies that at once, unless there are other changes. */
   async selectedItemTap(by: By): Promise<void> {
     if (placeOf(by) === 0) return;
     if (by !== this.firstBy) {
@@ -133,20 +136,22 @@ export class GroupsDialog implements WidgetDialog {
     } else if (!this.shouldShowBottomBar) await this.panel.dismiss();
   }
 
-  /** Changes places with what the widget shows. */
+  /** Swaps the second breakdown of a cross tab with the first group. */
   async onCrossByTap(): Promise<void> {
     const { crossBy, firstBy } = this;
     if (crossBy && firstBy) await this.#applyAtOnce(makeCrossBy(this.state.bys, firstBy));
   }
 
-  /** Moves one of the rows that have a place in the order. */
+  /** Moves a row. Both positions only count rows that have a place in the order. */
   async moveRow(from: number, to: number): Promise<void> {
     const rows = this.rows.filter((by) => placeOf(by) > 0);
     const target = rows[to];
     if (target) await this.#reOrderBys(move(this.state.bys, rows[from], placeOf(target)));
   }
 
-  /** Puts one of these rows in the place of the second breakdown. */
+  /**
+   * Makes a row the second breakdown of a cross tab. `from` only counts rows that have a place in the order.
+   */
   async dropOnCrossBy(from: number): Promise<void> {
     const by = this.rows.filter((each) => placeOf(each) > 0)[from];
     if (!by) return;
@@ -165,7 +170,7 @@ export class GroupsDialog implements WidgetDialog {
     await this.#reOrderBys(this.state.bys.filter((each) => each !== by));
   }
 
-  /** Adds a group or takes it away, or turns to another cube. */
+  /** Adds or removes a group, or switches to another cube. */
   async availableItemTap({ by, cubeId }: AvailableBy): Promise<void> {
     if (cubeId !== undefined) return this.#chooseCube(cubeId);
     if (!by) return;
@@ -173,7 +178,7 @@ export class GroupsDialog implements WidgetDialog {
     const others = bys.filter((each) => !isSameBy(each, by));
     if (others.length < bys.length) return this.#reOrderBys(others);
     const { keyId, dimId, displayText, isExpanded, collectionId } = by;
-    // It had no place in the order before.
+    // A new group has no place in the order yet.
     const { drillOrder: _, ...sent } = by.sent ?? {};
     const place = { index: -1, newOrder: highestOrder(bys) + 1 };
     await this.#reOrderBys([
@@ -214,7 +219,7 @@ export class GroupsDialog implements WidgetDialog {
     return this.state.bys.some((each) => isSameBy(each, by));
   }
 
-  /** If the server refuses, the next tap begins where this one did. */
+  /** Applies a changed list at once. If the server refuses it, the previous list is restored. */
   async #applyAtOnce(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
@@ -226,7 +231,7 @@ export class GroupsDialog implements WidgetDialog {
     return this.panel.settle(this.#tryOut(bys));
   }
 
-  /** A changed list is seen at once, and goes if the server refuses it. */
+  /** Shows a changed list at once, and restores the previous one if the server refuses it. */
   async #tryOut(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
@@ -250,10 +255,11 @@ export class GroupsDialog implements WidgetDialog {
     const answer = await this.#ask({ ...state, cubeId }, { includeAvailableBys: true }, mask);
     if (!answer.ok) return answer;
     const { availableBys, selectedBys } = answer.data ?? {};
-    // The list may have been changed while the answer was on its way.
+    // The user may have changed the list since the request was sent.
     if (state === this.state) {
       this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
-      // The server can know more of it than the widget told.
+      // The server's list can be more complete than that of the widget. This must not count as a change by
+      // the user.
       if (!isChanged && cubeId === this.opened.cubeId) this.opened = this.state;
     }
     const cubeText = this.#app.texts.IDS_ST_CUBE;
@@ -262,7 +268,7 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
-    // An empty list would group the widget by nothing.
+    // Send null instead of an empty list, which would remove all groups.
     const groupBys = bys === UNKNOWN_BYS ? null : JSON.stringify(generateGroupBysParam(bys));
     return this.#dashboard.ask(
       {
@@ -281,7 +287,7 @@ export class GroupsDialog implements WidgetDialog {
     return this.widget.kind === "geowidget" ? geoCubes : cubes;
   }
 
-  /** Gives up all that a search, and what was chosen from it, have changed. */
+  /** Call when the user cancels a search. Reverts all changes since the dialog was opened. */
   #restore(): void {
     if (this.state.cubeId !== this.opened.cubeId) this.lists.take(undefined);
     this.state = this.opened;

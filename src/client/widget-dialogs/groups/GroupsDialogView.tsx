@@ -17,7 +17,8 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
     dialog;
   const { onBack } = usePanelPage();
   const texts = useTexts();
-  // Rows that can be changed one after the other stay where they are: the bar is there before.
+  // If the user can change several rows one after the other, show the bar from the start. Otherwise, it would
+  // move the rows when it appears.
   const hasBar = shouldShowBottomBar || (lists.viewMode === "basic" && dialog.supportsMultiBy);
   return (
     <>
@@ -104,7 +105,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
   );
 });
 
-/** Whether the rows of the by stand open by themselves. */
+/** Switches whether the rows of a group are always expanded. */
 const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
   const texts = useTexts();
   if (!dialog.supportsMultiBy || by.byType === "lineItem") return null;

@@ -2,7 +2,7 @@ import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { TreeNode } from "../DialogLists.ts";
 import { type By, CROSS_BY, isSameBy, placeOf } from "./bys.ts";
 
-/** Something that a widget could be grouped by, a cube to read from, or a folder of such. */
+/** A group that the user can add to a widget, a cube to which it can switch, or a folder. */
 export interface AvailableBy extends TreeNode<AvailableBy> {
   readonly by?: By;
   readonly cubeId?: Cube["id"];
@@ -16,7 +16,7 @@ interface Cubes {
 
 const isLineItem = ({ byType }: By) => byType === "lineItem";
 
-/** The cubes, then a folder for each key, and the line items of the cube at the end. */
+/** Returns the cubes, then a folder for each key, and then the line items of the cube. */
 export function buildAvailableBysTree(
   bys: readonly By[],
   { cubes, cubeId, cubeText }: Cubes,
@@ -37,7 +37,7 @@ export function buildAvailableBysTree(
 function buildCubePicker(current: Cube, cubes: readonly Cube[]): AvailableBy {
   return {
     text: current.description,
-    // Servers and clients know it by this name in every language.
+    // This title is the same in all languages.
     title: "Cube Selection",
     icon: "cubeg.svg",
     cubeId: current.id,
@@ -49,7 +49,7 @@ function buildCubePicker(current: Cube, cubes: readonly Cube[]): AvailableBy {
   };
 }
 
-/** The key itself comes first, then its dimensions in the server's order. */
+/** Returns the folder of a key. It contains the key itself, and then its dimensions in the server's order. */
 function buildKey(bys: readonly By[]): AvailableBy {
   const children = bys
     .filter(({ collectionId }) => collectionId === undefined)
@@ -64,7 +64,10 @@ function sortValueOf(by: By): number {
   return placeOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
 }
 
-/** With collections, a dimension is a folder, in which all its members come first. */
+/**
+ * Returns a dimension. If it has collections, it is a folder with the dimension itself, and then the
+ * collections.
+ */
 function buildDimension(by: By, bys: readonly By[]): AvailableBy {
   const leaf = toLeaf(by);
   const collections = bys.filter(

@@ -12,29 +12,32 @@ import {
   keyDimensionReaders,
 } from "../../widgets/keyDimension.ts";
 
-/** One thing that a widget is grouped by, or could be. */
+/** A key and dimension by which a widget is grouped, or can be grouped. */
 export interface By extends KeyDimension {
-  /** As the server wrote it: what the user leaves alone goes back in this form. */
+  /** The group as the server has sent it. Fields that the user has not changed are sent back from here. */
   readonly sent?: JsonObject;
-  /** Its place in the server's list. -1 for one that was added or moved. */
+  /** The position in the server's list. -1 if the user has added or moved the group. */
   readonly index?: number;
-  /** From 1 on. 0 for one that stands outside the order, such as what was drilled into. */
+  /**
+   * The place in the order of drilling down, starting at 1. 0 if the group is outside this order, for example
+   * because the user has drilled into it.
+   */
   readonly drillOrder?: number;
-  /** The place that the user wants it to have; `CROSS_BY` takes it out of the order. */
+  /** The place that the user has chosen. `CROSS_BY` for the second breakdown of a cross tab. */
   readonly newOrder?: number;
-  /** The second breakdown of a cross tab, which has no place in the order. */
+  /** This is the second breakdown of a cross tab, which has no place in the order. */
   readonly isCrossBy?: boolean;
   readonly isFiltered?: boolean;
   readonly isTemporary?: boolean;
-  /** Of something that is only available: the widget has it already. */
+  /** Only in the list of available groups: the widget already has this one. */
   readonly isChecked?: boolean;
-  /** What a line item is an item of. */
+  /** The name of the cube to which a line item belongs. */
   readonly cubeDescription?: string;
 }
 
 export const CROSS_BY = -1;
 
-/** What a widget is grouped by as long as the server has told nothing of it. */
+/** The groups of a widget until the server has sent them. */
 export const UNKNOWN_BYS: readonly By[] = [];
 
 const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
@@ -61,7 +64,7 @@ export function isSameBy(one: By, other: By): boolean {
   return isSame && one.collectionId === other.collectionId;
 }
 
-/** The form in which the server takes a list back. */
+/** Returns the groups in the format for requests. */
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
   return bys.map((by) => {
     const fields = SENT_FIELDS.map((name) => [name, by[name] ?? by.sent?.[name]]);
@@ -69,7 +72,7 @@ export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[]
   });
 }
 
-/** Where a by stands, or is to stand. */
+/** Returns the place that the user has chosen, or otherwise the current one. */
 export function placeOf({ drillOrder = 0, isCrossBy, newOrder }: By): number {
   return newOrder ?? (isCrossBy ? CROSS_BY : drillOrder);
 }
@@ -78,12 +81,14 @@ export function crossByOf(bys: readonly By[]): By | undefined {
   return bys.find((by) => placeOf(by) === CROSS_BY);
 }
 
-/** Filters need what they are about, and what is there for the moment goes by itself. */
+/**
+ * Whether the user can remove a group. A filter may need it, and temporary groups disappear automatically.
+ */
 export function canRemove({ isFiltered, isTemporary }: By): boolean {
   return !isFiltered && !isTemporary;
 }
 
-/** In the order in which drilling down leads through them, with those outside the order first. */
+/** Sorts the groups in the order of drilling down. Those outside this order come first. */
 export function inOrder(bys: readonly By[]): readonly By[] {
   const rows = bys
     .filter((by) => placeOf(by) !== CROSS_BY)
@@ -100,12 +105,12 @@ export function highestOrder(bys: readonly By[]): number {
   return Math.max(0, ...bys.map(({ drillOrder = 0 }) => drillOrder));
 }
 
-/** What the user wants moved. A by that was moved has no place yet in the server's list. */
+/** Moves a group to another place in the order. It then has no position in the server's list. */
 export function move(bys: readonly By[], moved: By | undefined, newOrder: number): readonly By[] {
   return bys.map((by) => (by === moved ? { ...by, newOrder, index: -1 } : by));
 }
 
-/** The by becomes the second breakdown, and the former one takes its place in the order. */
+/** Makes a group the second breakdown of a cross tab. The previous one returns to the order. */
 export function makeCrossBy(bys: readonly By[], chosen: By): readonly By[] {
   const newOrder = placeOf(chosen) === 1 ? 1 : 2;
   const former = bys.find(({ isCrossBy }) => isCrossBy);

@@ -6,20 +6,26 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { type By, CROSS_BY, crossByOf, inOrder, isSameBy, placeOf, readBys } from "./bys.ts";
 
-/** What is changed, until it is applied or given up. */
+/** Everything that the user can change in the dialog for groups. */
 export interface GroupsState {
   readonly bys: readonly By[];
   readonly cubeId: Cube["id"] | undefined;
 }
 
-/** Paths tell only what the widget could show first. The second breakdown stays what it is. */
+/**
+ * Returns the groups that a widget's path offers. It doesn't contain the second breakdown of a cross tab,
+ * which is therefore added.
+ */
 export function chooseFrom(given: readonly JsonObject[], { selectedBys }: Widget): readonly By[] {
   const crossBy = crossByOf(readBys(selectedBys) ?? []);
   const bys = readBys(given) ?? [];
   return crossBy ? [...bys.filter((by) => !isSameBy(by, crossBy)), crossBy] : bys;
 }
 
-/** What matters of it. The server numbers things anew with each answer. */
+/**
+ * Returns a text that is only different if the user has changed something. It leaves out the server's
+ * numbers, which can change in each answer.
+ */
 export function describeGroups({ bys, cubeId }: GroupsState): string {
   const write = ({ keyId, dimId, collectionId, isExpanded }: By) => [
     keyId,
@@ -29,12 +35,16 @@ export function describeGroups({ bys, cubeId }: GroupsState): string {
   ];
   const crossBy = crossByOf(bys);
   const ordered = inOrder(bys);
-  // The order may begin higher, as long as the widget shows a group outside of it.
+  // If the widget shows a group outside the order, no other group may have the place 1. Giving it to one is a
+  // change, even if the groups stay in the same order.
   const hasFirst = ordered.some((by) => placeOf(by) === 1);
   return JSON.stringify([cubeId, hasFirst, ordered.map(write), crossBy && write(crossBy)]);
 }
 
-/** What servers without `modifyGroupBys` are told: what was chosen, not the whole list. */
+/**
+ * Returns the steps for servers without `modifyGroupBys`. They only contain the groups that the user has
+ * chosen, not the whole list.
+ */
 export function viewBySteps(bys: readonly By[], features: Features): readonly DownLevel[] {
   const findMoved = (order: number) => bys.filter(({ newOrder }) => newOrder === order);
   const describeBy = (by: By) => describeKeyDimension(by, features);

@@ -7,7 +7,7 @@ import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../
 import { displayTextOf, type MeasureEntry, readEntries } from "./entries.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
 
-/** The measures of a widget, opened from its card: Sales, Plan and Plan reached by region. */
+/** Opens the measures of a widget from its card. By default, these are Sales, Plan and Plan reached. */
 async function openMeasures(wanted?: WidgetToOpen) {
   const started = await openWidget(wanted);
   const { app, dashboard, widget } = started;
@@ -84,7 +84,7 @@ test("what could be added is asked for once, and what is added goes at the end",
   lists.show("available");
   await settle();
   expect(updates().map(({ subAction }) => subAction)).toEqual(["getMeasures"]);
-  // Folders that hold nothing for this dashboard are left out.
+  // Folders without measures for this dashboard are left out.
   const folders = ["Sales", "Plan", "Cost and Margin", "Returns"];
   expect(lists.nodes?.map(({ text }) => text)).toEqual(folders);
 
@@ -95,7 +95,7 @@ test("what could be added is asked for once, and what is added goes at the end",
   expect(sent.map(({ measureId }: JsonObject) => measureId)).toEqual([1, 2, 4, 10]);
   expect(updates().at(-1)).toMatchObject({ subAction: "setMeasures", newVisibleMeasure: "" });
 
-  // From here Apply leads back first, as a tap beside the card does.
+  // In the list of available measures, "Apply" and a tap beside the card first return to the selected ones.
   const before = updates().length;
   await dialog.panel.dismiss();
   expect([lists.tab, lists.hasTabs, dialog.panel.isOpen]).toEqual(["selected", true, true]);
@@ -268,7 +268,7 @@ test("older servers are told of nothing but measures, and never to hide them all
   const told = toList(parameterOf(updates()[0]).viewerMeasures);
   expect(told.map(({ id }) => id)).toEqual([1, 4, 2]);
 
-  // How many pass and fail is no measure.
+  // The numbers of passed and failed members aren't measures.
   const path = "/Published/Samples/Charts";
   const counts = await openMeasures({ path, id: 15, features });
   await counts.dialog.toggle(counts.find(counts.dialog, "Passed"));

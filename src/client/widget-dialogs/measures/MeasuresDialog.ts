@@ -13,12 +13,12 @@ import { generateMeasureParams, isSameMeasure, type MeasureEntry, readEntries } 
 import { buildSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
 import { chooseViewerMeasures } from "./viewerMeasures.ts";
 
-/** The server can add and remove measures, and not only hide them. */
+/** With this feature, the server can add and remove measures. Without it, the server can only hide them. */
 const FEATURE = "mobileSupportsSettingMeasures";
 
 /**
- * What a widget measures: entries are hidden, and in the advanced mode added and removed. The server
- * settles the list after each change; the widget follows when the list is applied.
+ * The dialog for the measures of a widget. The user can hide them, and in advanced mode also add and remove
+ * them. The server checks the list after each change. The widget only changes when the list is applied.
  */
 export class MeasuresDialog implements WidgetDialog {
   readonly #app: App;
@@ -29,7 +29,7 @@ export class MeasuresDialog implements WidgetDialog {
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableMeasure>;
-  /** The whole list, with entries that have no row. */
+  /** The whole list, including entries that the dialog doesn't show. */
   entries: readonly MeasureEntry[];
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, { panel }: DialogOptions = {}) {
@@ -59,12 +59,15 @@ export class MeasuresDialog implements WidgetDialog {
     return JSON.stringify(this.#params) !== JSON.stringify(this.#write(this.#opened));
   }
 
-  /** A waterfall leads from one figure to another: it always shows its only measure. */
+  /** A waterfall always shows exactly one measure. */
   get isSingleMeasureSelectionMode(): boolean {
     return this.widget.kind === "waterfall";
   }
 
-  /** Without the feature, servers know the rows by the ids of their measures, which not all have. */
+  /**
+   * Without `mobileSupportsSettingMeasures`, servers identify rows by the ids of their measures. Rows without
+   * such an id can't be hidden.
+   */
   canHide({ measureId }: MeasureEntry): boolean {
     const isKnown = this.#canSetMeasures || (measureId ?? null) !== null;
     return isKnown && !this.isSingleMeasureSelectionMode;
@@ -74,7 +77,7 @@ export class MeasuresDialog implements WidgetDialog {
     return canEditFilters(this.#dashboard);
   }
 
-  /** Adds something, or takes it away wherever it is in the list. */
+  /** Adds a measure, or removes it everywhere in the list. */
   async availableItemTap({ entry }: AvailableMeasure): Promise<void> {
     const isFound = (other: MeasureEntry) =>
       (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
@@ -88,7 +91,7 @@ export class MeasuresDialog implements WidgetDialog {
     if (!this.canHide(row)) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
-      // Without the feature, servers hide a measure for all dates at once.
+      // Without `mobileSupportsSettingMeasures`, servers hide a measure for all dates at once.
       isSameMeasure(entry, row, this.#canSetMeasures) ? { ...entry, isHidden } : entry,
     );
     if (!this.#supportsAdvancedMode) this.entries = entries;
@@ -99,7 +102,7 @@ export class MeasuresDialog implements WidgetDialog {
     await this.#reOrderMeasures(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
   }
 
-  /** Changes that were not applied are given up. */
+  /** Opens the filters for the dates of these measures. Changes that were not applied are lost. */
   openFilters({ dateSetupId, name }: MeasureGroup): void {
     if (dateSetupId === undefined) return;
     const { widget } = this;
@@ -121,7 +124,7 @@ export class MeasuresDialog implements WidgetDialog {
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
     const rows = this.groups.flatMap((group) => group.rows.filter(this.canHide));
-    // Without the feature, servers are told of these rows alone.
+    // Without `mobileSupportsSettingMeasures`, only these rows are sent to the server.
     const listed = this.#canSetMeasures
       ? this.entries.filter(({ type }) => type !== "group")
       : rows;
@@ -151,7 +154,10 @@ export class MeasuresDialog implements WidgetDialog {
     return this.#write(this.entries);
   }
 
-  /** How many members pass or fail is no matter of measures, which the advanced mode is about. */
+  /**
+   * Returns the entries in the format for requests. Advanced mode is only about measures, so it leaves out
+   * the numbers of passed and failed members.
+   */
   #write(entries: readonly MeasureEntry[]) {
     const isLeftOut = isExceptionWidget(this.widget) && this.#isAdvanced;
     return entries
@@ -164,8 +170,8 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /**
-   * A changed list is seen at once, and goes if the server refuses it. The server may also put it in
-   * another order, or hide others.
+   * Shows a changed list at once, and restores the previous one if the server refuses it. The server may also
+   * change the order, or hide other measures.
    */
   async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
     const before = this.entries;

@@ -41,14 +41,14 @@ const Group = observer(function Group({ dialog, group }: GroupProps) {
         <GroupHeader dialog={dialog} group={group} />
       )}
       {group.rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a list can name the same twice.
+        // biome-ignore lint/suspicious/noArrayIndexKey: a list can contain the same measure twice.
         <Row key={index} dialog={dialog} row={row} />
       ))}
     </>
   );
 });
 
-/** The dates that the rows share, and whom they are about. */
+/** The name of the dates that these measures share, and the filters for these dates. */
 const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps) {
   const { canEditFilters, openFilters, widget } = dialog;
   const { dateSetupId, name } = group;
@@ -72,7 +72,7 @@ const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps)
 
 type RowProps = Props & { row: MeasureEntry };
 
-/** Can be shown and hidden, and nothing else. */
+/** The user can only show or hide the measure. */
 const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);

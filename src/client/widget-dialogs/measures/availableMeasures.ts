@@ -2,13 +2,13 @@ import { isObject } from "../../../shared/core/json.ts";
 import type { TreeNode } from "../DialogLists.ts";
 import { type MeasureEntry, readType } from "./entries.ts";
 
-/** Something that a widget could measure, or a folder of such. */
+/** A measure that the user can add to a widget, or a folder of measures. */
 export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
-  /** What becomes part of the widget's list. */
+  /** The entry for the widget's list. */
   readonly entry: MeasureEntry;
 }
 
-/** The folders of the server's answer. Those in which nothing is left to choose are not shown. */
+/** Reads the tree in the server's answer. Leaves out folders without measures. */
 export function buildAvailableMeasures(root: unknown): readonly AvailableMeasure[] {
   const children = isObject(root) && Array.isArray(root.children) ? root.children : [];
   return children.flatMap((node) => readNode(node) ?? []);

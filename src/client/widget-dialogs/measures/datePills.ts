@@ -3,7 +3,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { isOfDateSetup } from "../../widgets/Filter.ts";
 import { markExcluded } from "../../widgets/markExcluded.ts";
 
-/** What narrows the figures of some dates, each filter in a few words. */
+/** Describes the filters of a date setup, each by a short text such as "Store: 3". */
 export function datePills(
   filters: readonly JsonObject[] = [],
   dateSetupId: string | undefined,
@@ -18,7 +18,7 @@ export function datePills(
     });
 }
 
-/** The number of its members, or the name of a saved collection, of which servers count none. */
+/** Returns the number of chosen members. For a saved collection, servers send 0, so its name is returned. */
 function countOf({ type, memberCount, collectionName }: JsonObject): unknown {
   if (type === "collection") return !memberCount && collectionName;
   return (type === "tempCollection" || type === "filterWidget") && memberCount;

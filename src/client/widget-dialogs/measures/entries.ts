@@ -2,8 +2,8 @@ import { isObject, type JsonObject } from "../../../shared/core/json.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
 /**
- * One thing that a widget measures, as the server lists it, or a group of them that share their
- * dates. What the client does not know of an entry is kept.
+ * An entry in the server's list of measures. It can also be a group of measures that share their dates.
+ * Fields that the client doesn't know are kept.
  */
 export type MeasureEntry = JsonObject;
 
@@ -15,26 +15,26 @@ const TYPES = [
   "lineItemInvoiceNumber",
   "exception",
 ];
-/** What the same is called where it is only available. */
+/** Other names of these types, which the list of available measures contains. */
 const AVAILABLE_TYPES: { readonly [type: string]: string } = {
   keyDescription: "description",
   keyDimension: "dimension",
 };
 
-/** Undefined where the server tells of no list. */
+/** Returns undefined if the server has not sent a list. */
 export function readEntries(parameters: unknown): readonly MeasureEntry[] | undefined {
   const responses = isObject(parameters) ? parameters.parameterResponses : undefined;
   if (!Array.isArray(responses)) return undefined;
   return responses.filter(isObject).map((entry) => ({ ...entry, type: readType(entry) }));
 }
 
-/** What a server calls by any other name is a measure. */
+/** All unknown types are measures. */
 export function readType({ type }: JsonObject): string {
   const name = AVAILABLE_TYPES[String(type)] ?? String(type);
   return TYPES.includes(name) ? name : "measure";
 }
 
-/** Which field tells two of a kind apart; the groups of an exception widget have their type alone. */
+/** Returns a text that identifies the entry. Undefined for groups and other entries without an id. */
 function identifierOf(entry: MeasureEntry): string | undefined {
   const { customFieldId, dimId, keyId, measureId, type } = entry;
   switch (type) {
@@ -53,7 +53,7 @@ function identifierOf(entry: MeasureEntry): string | undefined {
   }
 }
 
-/** Whether both show the same; in another group it can be there once more. */
+/** Whether both entries are the same measure. Different groups can contain the same measure. */
 export function isSameMeasure(
   one: MeasureEntry,
   other: MeasureEntry,
@@ -69,7 +69,7 @@ function descriptionIndexOf({ keyDescId, keyDescriptionIndex }: MeasureEntry): u
   return typeof keyDescriptionIndex === "number" ? keyDescriptionIndex : keyDescId;
 }
 
-/** The form in which the server takes an entry back. What has no value is sent as null. */
+/** Returns an entry in the format for requests. Missing values are sent as null. */
 export function generateMeasureParams(entry: MeasureEntry): JsonObject {
   const { exceptionType, groupId, isHidden, isRemoved, isTemporal, cubeId, seriesId, type } = entry;
   const params = {

@@ -2,7 +2,7 @@ import { readWord } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./entries.ts";
 
-/** Rows that share their dates. Those of no group stand under a name of their own, or alone. */
+/** Measures that share their dates. The name is undefined for measures without a group. */
 export interface MeasureGroup {
   readonly name: string | undefined;
   readonly dateSetupId: string | undefined;
@@ -18,8 +18,8 @@ export function isExceptionWidget({ kind }: Widget): boolean {
 }
 
 /**
- * What the user sees of a widget's list. An exception widget shows how many members pass or fail;
- * only the advanced mode tells by which measures.
+ * Returns the rows that the dialog shows. For an exception widget, these are the numbers of passed and failed
+ * members. Its measures are only visible in advanced mode.
  */
 export function buildSelectedMeasures(
   entries: readonly MeasureEntry[],
@@ -33,7 +33,9 @@ export function buildSelectedMeasures(
   return groupRows(rows, entries);
 }
 
-/** The server repeats a measure for each period, and adds children that have no row of their own. */
+/**
+ * Removes entries that need no row: the server repeats a measure for each period, and adds children to it.
+ */
 function listMeasures(entries: readonly MeasureEntry[]): readonly MeasureEntry[] {
   const isMeasure = ({ type }: MeasureEntry) => MEASURES.includes(String(type));
   const measures = new Set(
@@ -58,7 +60,7 @@ function byExceptionType(one: MeasureEntry, other: MeasureEntry): number {
   return place(one) - place(other);
 }
 
-/** In the order of the groups' numbers, with all that belong to none known together. */
+/** Sorts the groups by their ids. All rows without a known group are together. */
 function groupRows(
   rows: readonly MeasureEntry[],
   entries: readonly MeasureEntry[],

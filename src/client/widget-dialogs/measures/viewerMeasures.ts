@@ -2,8 +2,7 @@ import { readAmount, readList, readObject } from "../../../shared/core/readers.t
 import type { MeasureEntry } from "./entries.ts";
 
 /**
- * A measure as servers without `mobileSupportsSettingMeasures` take it, which can hide measures and
- * nothing else.
+ * A measure in the format for servers without `mobileSupportsSettingMeasures`, which can only hide measures.
  */
 export interface ViewerMeasure {
   readonly id: number;
@@ -19,8 +18,8 @@ const readMeasures = readList(
 );
 
 /**
- * The list to send; undefined if the server shows these measures already. The one that was shown
- * last comes at the end, where the server looks for it.
+ * Returns the list for a request, or undefined if the server already shows these measures. The measure that
+ * the user has shown last must be at the end, where the server expects it.
  */
 export function chooseViewerMeasures(
   rows: readonly MeasureEntry[],

@@ -10,10 +10,10 @@ import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
 
 const EXPLORED = "/Published/Samples/Explore+Mode";
-/** In the order of the explored dashboard. */
+/** The positions of widgets in the explored dashboard. */
 const [SCATTERGRAM, EXCEPTIONS, TREND, MAP] = [1, 2, 3, 4] as const;
 
-/** The ribbon of a dashboard, whose first slot has turned to the widget at this position. */
+/** Opens a dashboard with a ribbon, and shows the widget at this position in its first slot. */
 async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
   const started = await openWidget({ path, dataSet });
   const { dashboard, server } = started;
@@ -28,7 +28,7 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
   const open = (id: string) => {
     const button = ribbon.buttons.find((each) => each.id === id);
     if (!button) throw new Error(`There is no ${id}.`);
-    // Where the card opens means nothing without a page.
+    // Without a page, the position of the card doesn't matter.
     ribbon.spawnDialog(button, { x: 0, y: 0 });
     return dashboard.interaction.cardOf(DialogCard)?.dialog;
   };
@@ -115,7 +115,8 @@ test("the dates of a widget that can have several are listed without a request",
   expect([dialog.listed.length, dialog.opened]).toEqual([1, undefined]);
   expect(updates()).toHaveLength(before);
 
-  // Whoever has only looked at one goes on there; whoever has applied it begins with the list.
+  // If the user closes the dialog without a change, it opens at the same setup again. If a change was
+  // applied, it starts with the list.
   await dialog.open(0);
   await dialog.panel.dismiss();
   const again = await openDates();

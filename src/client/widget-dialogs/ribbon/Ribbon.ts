@@ -7,11 +7,11 @@ import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { DialogCard, type WidgetDialog } from "../DialogCard.ts";
 import { RIBBON_BUTTONS, type RibbonButton } from "./buttons.ts";
 
-/** Below a dashboard in explore mode: all that can be changed of the widget in view. */
+/** The bar below a dashboard in explore mode. Its buttons open dialogs that change the visible widget. */
 export class Ribbon {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  /** The last dialog of each button. */
+  /** The last dialog that each button has opened, by the id of the button. */
   readonly #dialogs = new Map<string, WidgetDialog>();
 
   constructor(app: App, dashboard: Dashboard) {
@@ -25,7 +25,6 @@ export class Ribbon {
     return isExplored && description.isExploreView === true && !isReadOnly;
   }
 
-  /** Where several are in view, the first one. */
   get widget(): Widget | undefined {
     return this.#dashboard.layout.visibleWidgets[0];
   }
@@ -37,8 +36,8 @@ export class Ribbon {
   }
 
   /**
-   * Not as long as the widget loads, or something else is being done with it. One that can't be
-   * loaded as it is may load with other dates or as another type.
+   * False while the widget is loading, or while something is selected in the dashboard. After a failure, the
+   * dialogs can be opened, because the widget may load with other dates or as another type.
    */
   canOpen({ isReady = () => true }: RibbonButton): boolean {
     const { widget } = this;
@@ -48,7 +47,7 @@ export class Ribbon {
     return (widget.isLoaded || hasFailed) && isReady(widget);
   }
 
-  /** The button whose dialog is open. */
+  /** The id of the button whose dialog is open. */
   get openId(): string | undefined {
     const card = this.#dashboard.interaction.cardOf(DialogCard);
     const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;

@@ -17,7 +17,6 @@ export interface RibbonButton {
   readonly icon: string;
   readonly text: keyof Texts;
   readonly className: string;
-  /** Of the card in which the dialog opens. */
   readonly cardClassName: string;
   readonly Dialog: new (
     app: App,
@@ -25,9 +24,12 @@ export interface RibbonButton {
     widget: Widget,
     options: DialogOptions,
   ) => WidgetDialog;
-  /** Whether it means anything for a type of widget. */
+  /** Whether the button is available for a type of widget. */
   readonly isOffered: (config: WidgetTypeConfig) => boolean;
-  /** Whether the widget has told what its dialog begins with. Most dialogs ask the server. */
+  /**
+   * Whether the widget already has the data that its dialog needs. Most dialogs load their data from the
+   * server.
+   */
   readonly isReady?: (widget: Widget) => boolean;
 }
 
@@ -67,7 +69,7 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     cardClassName: "explore-advanced-measure-dialog",
     Dialog: MeasuresDialog,
     isOffered: offersMeasures,
-    // What is added to a list that nobody knows would be all that the widget measures.
+    // If the current list is unknown, an added measure would replace all others.
     isReady: ({ context }) => readEntries(context?.parameters) !== undefined,
   },
   {

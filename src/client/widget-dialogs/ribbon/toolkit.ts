@@ -1,7 +1,10 @@
 import { toObject } from "../../../shared/core/json.ts";
 import type { WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 
-/** The server names this in one of two places (strict: `liftGridSettings`). */
+/**
+ * Whether the user can change the type of the grid. Some servers send `gridSettings` as a section of its own
+ * (strict: `liftGridSettings`), others inside `exploreAdvanced`.
+ */
 export function offersGridTypes({ toolkitSectionConfigs }: WidgetTypeConfig = {}): boolean {
   const { exploreAdvanced, gridSettings } = toolkitSectionConfigs ?? {};
   return Boolean(gridSettings || toObject(exploreAdvanced).gridSettings);

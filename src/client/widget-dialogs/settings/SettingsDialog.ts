@@ -13,12 +13,15 @@ import { batchUpdate, updateProperties } from "./batchUpdate.ts";
 import { listChartTypes, rememberChartType } from "./chartTypes.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
-/** What the figures are converted by, which way round the grid stands, and the form of the chart. */
+/**
+ * The dialog for the prices by which a widget's figures are converted, the type of its grid, and the type of
+ * its chart.
+ */
 export class SettingsDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #gridTypes: readonly GridType[];
-  /** What the fields showed at first. */
+  /** The selected options when the dialog was opened. */
   readonly #opened: readonly (PickerOption | undefined)[];
   readonly name = "settingsDialogContainer";
   readonly panel = new Panel(this);
@@ -44,7 +47,6 @@ export class SettingsDialog implements WidgetDialog {
     observeFields(this);
   }
 
-  /** The fields that mean something for the widget, in order. */
   get fields(): readonly ListPicker[] {
     return this.#pickers.filter(({ data }) => data.length > 0);
   }
@@ -53,7 +55,7 @@ export class SettingsDialog implements WidgetDialog {
     return this.#pickers.some((picker) => this.#isChanged(picker));
   }
 
-  /** The server keeps the type of the grid itself; all else is repeated with later requests. */
+  /** The server stores the type of the grid. Later requests repeat the other settings. */
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
     const appliedEquiv = this.equivs.selection?.value;
@@ -65,7 +67,7 @@ export class SettingsDialog implements WidgetDialog {
       ...(isNewChart ? [updateProperties({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
-      // Whatever the field shows is the widget's own from now on.
+      // Also send unchanged prices. If the widget has used those of the dashboard, they become its own.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
       fields: { ...axes, ...(actions.length > 0 && batchUpdate(...actions)) },
       isKept: axes !== undefined,
@@ -121,7 +123,7 @@ export class SettingsDialog implements WidgetDialog {
     const data = isOffered ? this.#listEquivs() : [];
     const label = this.widget.context?.equivLabel;
     const [none] = data;
-    // One can be described by the name of another.
+    // Compare the values first, because one option can be described by the name of another.
     const named =
       data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label);
     const present = isTextOf("IDS_MOD_EQUIV_NONE", label) ? none : named;

@@ -1,12 +1,12 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 
-/** Several changes of one widget, in one request. */
+/** Returns the fields for a request that makes several changes to one widget. */
 export function batchUpdate(...actions: readonly JsonObject[]): RequestFields {
   return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify(actions) };
 }
 
-/** The server reads the properties as a text within a text. */
+/** The server expects the properties as a JSON text inside the JSON text of all changes. */
 export function updateProperties(properties: object): JsonObject {
   return { subAction: "updateProperties", properties: JSON.stringify(properties) };
 }

@@ -5,7 +5,7 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 
-/** The forms that the chart of a widget can take, as long as it shows one. */
+/** Returns the types that the user can choose for a widget's chart. Empty while the widget shows its grid. */
 export function listChartTypes({ session }: App, { kind, properties }: Widget): PickerOption[] {
   const configs = session.response?.widgetTypeConfigs ?? {};
   const options = getPropertyMenuOptions(configs, kind, properties?.mode ?? "", "showChartType");
@@ -13,8 +13,8 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
 }
 
 /**
- * Later requests repeat the type that the server has made of the chosen one. `before` is what the
- * widget had until then: without anything new the server has not said.
+ * Makes later requests repeat the chart type that the server has set. `before` contains the widget's
+ * properties before the change. If they are still the same object, the answer contained no new ones.
  */
 export function rememberChartType(
   { parameters, presentOf, remember }: Dashboard,
@@ -24,7 +24,7 @@ export function rememberChartType(
   const { id, properties } = presentOf(widget);
   if (!properties || properties === before) return;
   const { showChartType } = properties;
-  // With its answer the server may have begun anew, and the parameters with it.
+  // Add this step only after the answer. If the server has restarted, the answer also resets the parameters.
   parameters.applyDownlevel(id, { widgetProperties: JSON.stringify({ showChartType }) });
   remember();
 }

@@ -2,14 +2,17 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { readWord } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
-/** Which way round a grid stands: what its rows are grouped by, and what its columns. */
+/** What is in the rows of a grid, and what is in its columns. */
 export interface GridType {
   readonly viewTitle: string;
   readonly rowAxis: string;
   readonly colAxis: string;
 }
 
-/** What a server offers for a widget, which may be about a fixed list of members. */
+/**
+ * Returns the grid types that the server offers for a widget. With `isListOn`, the widget lists the members
+ * of a key itself, not of one of its dimensions.
+ */
 export function listGridTypes(
   views: readonly JsonObject[],
   isListOn: boolean,
@@ -30,7 +33,7 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
   };
 }
 
-/** Without `multiBy`, servers name each view once, and mean both ways round. */
+/** Without `multiBy`, servers send each type once, but also support it with rows and columns swapped. */
 function readPair(view: JsonObject, isListOn: boolean, texts: Texts): readonly GridType[] {
   if (Boolean(view.item4) !== isListOn) return [];
   const [viewTitle = "", rowAxis = "", colAxis = ""] = [view.item1, view.item2, view.item3].map(

@@ -6,7 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
 import { type AnalysisType, getAnalysisSectionWidgetTypes, isOneWay } from "./analysisTypes.ts";
 
-/** Turns a widget into one of another type, by one tap. */
+/** The dialog that changes the type of a widget. A tap on a type is applied at once. */
 export class WidgetTypePicker implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly name = "widgetTypePicker";
@@ -34,7 +34,7 @@ export class WidgetTypePicker implements WidgetDialog {
     await this.panel.apply();
   }
 
-  /** If the server refuses, the widget and the list stay as they are. */
+  /** If the server refuses, the widget keeps its type and the dialog stays open. */
   async apply(): Promise<boolean> {
     const fields = { subAction: "switchAnalysisType", newWidgetType: this.selected?.widgetType };
     const isDone = await this.#dashboard.update(this.widget, { fields, isKept: true });

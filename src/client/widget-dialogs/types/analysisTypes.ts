@@ -4,14 +4,14 @@ import type { AddWidgetConfig } from "../../connection/session/LoginResponse.ts"
 
 /** A type that a widget can have in explore mode. */
 export interface AnalysisType {
-  /** As the server writes it. */
+  /** The server's name for the type, such as "shareTrend". */
   readonly widgetType: string;
-  /** The same as tables name it. */
+  /** The same name in lower case, as in the client's tables. */
   readonly kind: string;
   readonly displayName: string;
 }
 
-/** Types that explore mode can leave, but not make. */
+/** In explore mode, a widget of these types can be changed to another type, but not back. */
 const ONE_WAY = {
   dimensionexception: "EXCEPTION",
   exceptiontimeseries: "IDS_ADM_FEATURE_EXCEPTION_TIME_SERIES",
@@ -22,7 +22,7 @@ export function isOneWay(kind: string): kind is keyof typeof ONE_WAY {
   return Object.hasOwn(ONE_WAY, kind);
 }
 
-/** What a widget can be turned into, and what it is now. */
+/** Returns the types to which a widget can be changed, and its current type. */
 export function getAnalysisSectionWidgetTypes(
   configs: readonly AddWidgetConfig[],
   kind: string,

@@ -26,7 +26,7 @@ async function openStoreDay(dataSet: number = DATA_SET.standard) {
     return { widget, button: current.contentOf(widget, ButtonWidget) };
   };
   server.forgetRequests();
-  /** The steps of a button that the last request told. */
+  /** The steps of a button in the last request. */
   const sentSteps = ({ widget }: ReturnType<typeof find>) => {
     const { fields } = server.requestsFor("dashboard/update").at(-1) ?? {};
     const entries: { id: number; downLevels: object[] }[] = JSON.parse(fields?.widgets ?? "[]");
@@ -160,7 +160,7 @@ test("a filter that two buttons have set is free of both once somebody changes i
   const parameters = new WidgetParameters(
     [7, 8].map((id) => ({ id, downLevels: [{ ...pressed }] })),
   );
-  // It names the one that was pressed last.
+  // The filter names the button that was pressed last.
   const filter = new Filter({ type: "filterWidget", widgetId: 8, keyId: 1, dimId: 1 });
   withdrawOwn({ filters: [], parameters, widgets: [] }, { filters: [filter] });
   expect(parameters.toList().flatMap(({ downLevels }) => downLevels)).toEqual([]);

@@ -5,7 +5,7 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { pressOf } from "./buttonSteps.ts";
 
-/** A widget that is one large button. What it does and how it looks is its designer's choice. */
+/** A widget that is one large button. Its designer chooses what it does and how it looks. */
 export class ButtonWidget {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
@@ -16,12 +16,12 @@ export class ButtonWidget {
     observeFields(this);
   }
 
-  /** What it carries is in force; undefined for one that only leads elsewhere. */
+  /** The button's filters or dates are applied. Undefined for a button that only opens something. */
   get isPressed(): boolean | undefined {
     return pressOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
   }
 
-  /** Without the server only an address of the web is left to go to. */
+  /** Without the server, only web addresses can be opened. */
   get isDisabled(): boolean {
     const { actionType } = this.#widget.properties ?? {};
     const { isOffline, isReadOnly } = this.#host;
@@ -33,10 +33,10 @@ export class ButtonWidget {
     const { navigationUrl, properties = {} } = this.#widget;
     const press = pressOf(this.#widget);
     if (press) {
-      // It is about all widgets, so the request names none.
+      // The change applies to all widgets, so the request names none.
       await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
-      // One that names no server leads to this one, as on the server's own page.
+      // Addresses without a host refer to the dashboard server, as on its own page.
       const written = navigationUrl.trim().replace(/^(?=www\.)/i, "http://");
       const address = written && toUrl(written, `${baseUrl}/`)?.href;
       if (address) openPage(address);
@@ -45,7 +45,7 @@ export class ButtonWidget {
     } else openPage(viewerAddress(baseUrl, this.#namingDataSet(navigationUrl), features));
   }
 
-  /** A browser does not know in which data set the user is. */
+  /** Adds the data set in use, which the browser doesn't know. */
   #namingDataSet(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);

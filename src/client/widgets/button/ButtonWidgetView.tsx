@@ -67,7 +67,7 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
 
 const RADII: { readonly [shape: string]: string } = { rounded: "1em", ellipse: "50%" };
 
-/** What its designer has left open is the style sheet's. */
+/** The style sheet provides what the designer has not set. */
 function styleOf(properties: WidgetProperties): CSSProperties {
   const { borderShape, fontFamily } = properties;
   const family = readText(fontFamily);
@@ -96,8 +96,8 @@ function inPixels(size: unknown): string | undefined {
 }
 
 /**
- * Designers think of the usual size of text; the user's may be larger, as far as that leaves words
- * whole on a narrow button.
+ * Enlarges the designer's text size for users with larger text, as far as whole words still fit on a narrow
+ * button.
  */
 function growing(size: string | undefined): string | undefined {
   return size && `min(${size} * ${readTextScale()}, max(${size}, 16cqi))`;

@@ -5,11 +5,11 @@ import type { Widget } from "../Widget.ts";
 import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
 
 /*
- * What a button sets for the whole dashboard stands among the steps of its own widget, and holds for
- * as long as it stands there. Servers replay these steps: their names and forms are fixed.
+ * What a button sets for the whole dashboard is stored in the steps of its own widget, and applies as long as
+ * these exist. Servers replay the steps, so their names and formats are fixed.
  */
 
-/** Puts into force what the button carries, or ends that. */
+/** Returns the step that applies what the button sets, or ends it. */
 export function pressOf({ properties = {} }: Widget): DownLevel | undefined {
   const isPressed = properties.filtersAreApplied !== true;
   if (properties.actionType === "dateRange") return { applyButtonDate: isPressed };
@@ -18,8 +18,8 @@ export function pressOf({ properties = {} }: Widget): DownLevel | undefined {
 }
 
 /**
- * Takes over from an answer whether a button's filters are in force. `told` are the steps that the
- * server knew when it answered; of what the user has done since, it says nothing.
+ * Takes over from an answer whether a button's filters are applied. `told` are the steps that the request
+ * sent. The answer says nothing about later ones.
  */
 export function settleButton(
   widget: Widget,
@@ -51,13 +51,16 @@ export function settleButton(
     .settle();
 }
 
-/** By the two ids of what a filter is about, in one text. */
+/** Returns an object with the key and dimension of each filter as its keys. */
 function mapFilters(filters: unknown): DownLevel | undefined {
   if (!Array.isArray(filters)) return undefined;
   return Object.fromEntries(filters.filter(isObject).map((filter) => [keyTextOf(filter), true]));
 }
 
-/** Whether this filter may be set by a button. What has not come yet does not tell whether it is pressed. */
+/**
+ * Whether a button may have set this filter. Before the widget has loaded, it is unknown whether the button
+ * is pressed.
+ */
 export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
   if (filter.isOfDates) return properties.actionType === "dateRange";
@@ -66,8 +69,8 @@ export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): b
 }
 
 /**
- * Whether a step of the widget is the press of a button that has set this filter. Another button may
- * have set it since, which alone the filter names then.
+ * Whether this step is the press of a button that has set this filter. If another button has set it since,
+ * the filter names only that one.
  */
 export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
   if (filter.isOfDates) return step.applyButtonDate === true;

@@ -1,6 +1,6 @@
 import { type RefCallback, useCallback } from "react";
 
-/** Ends a text that is too long for its button with the last line that is whole there. */
+/** Cuts a text that is too long for its button after the last line that fits completely. */
 export function useWholeLines(): RefCallback<HTMLElement> {
   return useCallback((text) => {
     const row = text?.parentElement;

@@ -8,31 +8,31 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { inlineScripts } from "./inlineScripts.ts";
 
-/** A script that fails again and again would otherwise fill the log, and the user's screen. */
+/** A script that keeps failing would otherwise flood the log. */
 const MOST_ERRORS = 20;
 const LONGEST_REPORT = 5000;
-/** Of what the user gets to read, which has to fit a phone. */
+/** The longest error message for the user, which has to fit on a phone. */
 const LONGEST_NOTICE = 300;
 
-/** Comes first in the page, so that it hears of errors in all other scripts. */
+/** Comes first in the page, so that it catches the errors of all other scripts. */
 const REPORT_ERRORS = `<script>addEventListener("error", ({ message, error }) => {
   if (message) parent.postMessage({ scriptError: { message, stack: String(error?.stack ?? "") } }, "*");
 });</script>`;
 
-/** Says in words why there is nothing to see. */
+/** Explains why there is nothing to see. */
 interface Notice {
   readonly text: string;
-  /** The server's own words. */
+  /** The text comes from the server. */
   readonly isPlain: boolean;
 }
 
-/** A widget that a page of its designer draws. */
+/** A widget that is drawn by a page of its designer. */
 export class CustomView {
   readonly #widget: Widget;
   readonly #host: WidgetHost;
-  /** The page that the errors so far came from. */
+  /** The page whose errors were counted, and their number. */
   #reported = { markup: "", count: 0 };
-  /** What scripts in the page expect to be there; undefined until it has come. */
+  /** The scripts that the page expects. Undefined until they have loaded. */
   scripts: string | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
@@ -50,7 +50,7 @@ export class CustomView {
       : { text: this.#host.texts.NO_CUSTOM_TEMPLATE_DEFINED, isPlain: false };
   }
 
-  /** The designer's page, as soon as it can run. */
+  /** The designer's page. Undefined until it can run. */
   get markup(): string | undefined {
     const { baseUrl } = this.#host;
     const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
@@ -61,7 +61,7 @@ export class CustomView {
     this.scripts = await inlineScripts(this.#host.customViewScripts);
   }
 
-  /** Tells the user and the log of an error in the page. All else that it sends means nothing here. */
+  /** Reports an error in the page to the user and the log. All other messages of the page are ignored. */
   hear(data: unknown): void {
     const error = isObject(data) ? data.scriptError : undefined;
     const message = isObject(error) && readText(error.message);
@@ -73,9 +73,9 @@ export class CustomView {
     log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, LONGEST_REPORT));
     if (this.#reported.count > 1) return;
     const { messages, texts } = this.#host;
-    // The title of a mere alert is not seen, but here it tells what the message is about.
+    // `alert` doesn't show its title, which is needed here to explain the message.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
-    // Whoever wrote the page is not to speak in the client's name, with links to sign in at.
+    // Escaped, so that the page can't show links in a message of the client, such as one to a false sign-in.
     const notice = escapeMarkup(message.slice(0, LONGEST_NOTICE));
     void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, notice, [ok]);
   }

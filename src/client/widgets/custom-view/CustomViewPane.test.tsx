@@ -24,7 +24,7 @@ const writePage = (script: string) => ({
   customVisualizationHTML: `<div id="chart" style="height:99px"></div><script>${script}</script>`,
 });
 
-/** What a page says to the client that holds it. */
+/** Waits for a message from the page to the client. */
 function hearPage(): Promise<unknown> {
   return new Promise((resolve) => {
     addEventListener("message", ({ data }) => Array.isArray(data) && resolve(data));

@@ -8,7 +8,6 @@ import "./dashboard-links.css";
 
 type Props = { widget: Widget; links: readonly DashboardLink[]; host: FrameHost };
 
-/** Leads from a widget to other dashboards. */
 export const DashboardLinks = observer(function DashboardLinks({ widget, links, host }: Props) {
   const { contentTitle, isPinned = false } = widget.properties?.widgetContent ?? {};
   const name = contentTitle || host.texts.DASHBOARD_LINKS;

@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 
 type Props = {
-  /** What the content is drawn from. When any of it changes, the content gets another try. */
+  /** The data of the content. After a failure, the content is drawn again when any of it changes. */
   data: readonly unknown[];
   text: string;
   onFailure?: () => void;
@@ -11,7 +11,7 @@ type Props = {
 };
 type State = { hasFailed: boolean };
 
-/** Keeps what can't be drawn from taking all around it along. */
+/** Shows a message in place of content that can't be drawn. Everything around it stays. */
 export class FailureBoundary extends Component<Props, State> {
   override state: State = { hasFailed: false };
 

@@ -2,12 +2,12 @@ import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import type { DashboardLink } from "../WidgetProperties.ts";
 
-/** How far the server's data of a widget is that came without any. */
+/** The state of the request for a widget that came without data. */
 export type LoadState = "loading" | { readonly failure: string };
 
-/** What the frames around the widgets use of their dashboard. */
+/** What the frames around widgets can use of their dashboard. */
 export interface FrameHost extends WidgetHost {
-  /** Undefined while there is nothing to wait for. */
+  /** Undefined if nothing is loading and nothing has failed. */
   loadStateOf(widget: Widget): LoadState | undefined;
   load(widget: Widget): Promise<void>;
   /** Other dashboards can be opened from here. */

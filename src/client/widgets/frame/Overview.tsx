@@ -6,7 +6,7 @@ import "./overview.css";
 
 type Props = { widget: Widget; children?: ReactNode };
 
-/** Says what a widget is about while its data is missing. */
+/** Shows the type and the title of a widget that has no data yet. */
 export const Overview = observer(function Overview({ widget, children }: Props) {
   return (
     <div className="widget-overview">

@@ -11,24 +11,20 @@ type Props = {
   widget: Widget;
   host: WidgetHost;
   views: WidgetViews;
-  /**
-   * A note on how the content is coming along: below the widget's name, or at the rim of what else it
-   * shows, which is out of date then.
-   */
+  /** The loading state. It is shown below the widget's name, or at the edge of outdated content. */
   children?: ReactNode;
 };
 
-/** Whatever a widget has to show, by the view that fits it. */
 export const WidgetContent = observer(function WidgetContent(props: Props) {
   const { widget, host, views, children } = props;
   const content = viewOf(widget);
   const View = typeof content === "object" ? views[content.view] : undefined;
   if (!View && content !== "message") return <Overview widget={widget}>{children}</Overview>;
-  // An answer may bring data that can be drawn again.
+  // After a failure, new data may be drawn successfully.
   const data = [widget.chart, widget.grid, widget.swapGrid, widget.geoData, widget.properties];
   return (
     <>
-      {/* Comes first, as who listens hears the figures at full strength. */}
+      {/* Comes first for screen readers, whose users don't see that outdated figures are faded. */}
       <div className="widget-note">{children}</div>
       {View ? (
         <FailureBoundary data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>

@@ -19,11 +19,11 @@ type Props = {
   widget: Widget;
   host: FrameHost;
   views: WidgetViews;
-  /** The widget can be seen. What was seen once stays as it is when it is out of sight. */
+  /** The widget is in view. Its content is drawn when this first happens, and then stays. */
   isVisible: boolean;
 };
 
-/** The place of one widget. What can't be drawn there leaves all others as they are. */
+/** The frame of one widget. If it can't be drawn, the others are not affected. */
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, host } = props;
   return (
@@ -33,7 +33,6 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   );
 });
 
-/** Its content, and below it the links to other dashboards. */
 const Frame = observer(function Frame(props: Props) {
   const { widget, host, views, isVisible } = props;
   const [wasVisible, setWasVisible] = useState(isVisible);
@@ -60,11 +59,10 @@ const Frame = observer(function Frame(props: Props) {
   );
 });
 
-/** How the server's answer is coming along. */
 export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" | "host">) {
   const { widget, host } = props;
   const state = host.loadStateOf(widget);
-  // What the server could not work out is in no copy either.
+  // Figures that the server could not provide are missing in copies, too.
   if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;
   if (state === undefined) return null;
   return (

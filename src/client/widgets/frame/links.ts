@@ -1,7 +1,6 @@
 import type { Widget } from "../Widget.ts";
 import type { DashboardLink } from "../WidgetProperties.ts";
 
-/** The links to other dashboards that a widget offers. */
 export function linksOf({ dashboardLinks, properties }: Widget): readonly DashboardLink[] {
   const { widgetContent } = properties ?? {};
   if (widgetContent?.showNavigationLinks === false) return [];

@@ -7,7 +7,7 @@ import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { ContentPane } from "./ContentPane.tsx";
 
-/** Shows a page that a designer has written, and hears what it says to the client. */
+/** Shows a designer's page, and records its messages to the client. */
 async function show(content: string, setting?: Partial<WidgetHost>) {
   const texts = await loadTexts("english");
   const heard: unknown[] = [];

@@ -4,8 +4,8 @@ import { withServerAddresses } from "./addresses.ts";
 import { SandboxedPage } from "./SandboxedPage.tsx";
 
 /**
- * Large text is made smaller, though no smaller than usual, where its place is too low for it. What
- * is longer even then has to be scrolled, and so stays large.
+ * Shrinks enlarged text to fit a low widget, but not below the usual size. If it doesn't fit even then, users
+ * have to scroll anyway, so the text stays large.
  */
 const FITTING = `<script>addEventListener("load", () => {
   const page = document.documentElement;
@@ -23,7 +23,7 @@ const FITTING = `<script>addEventListener("load", () => {
   addEventListener("resize", fit);
 });</script>`;
 
-/** A text or page that somebody wrote for the dashboard. */
+/** A text or a page that the designer has written for the dashboard. */
 export const ContentPane = observer(function ContentPane({ widget, host }: WidgetContentProps) {
   return (
     <SandboxedPage

@@ -5,7 +5,7 @@ import type { WidgetContentProps } from "../widgetViews.ts";
 import { imageAddress } from "./addresses.ts";
 import "./panes.css";
 
-/** A picture that was uploaded to the dashboard server. */
+/** An image that was uploaded to the dashboard server. */
 export const ImagePane = observer(function ImagePane({ widget, host }: WidgetContentProps) {
   const { content } = widget.properties ?? {};
   if (!content) return null;

@@ -7,19 +7,19 @@ import "./panes.css";
 import styles from "./written/preamble.css?raw";
 import script from "./written/preamble.js?raw";
 
-/** Stands before the server's own markup, which so has the last word. */
+/** Comes before the server's markup, which can therefore override it. */
 const PREAMBLE = `<base target="_blank"><style>${styles}</style><script>${script}</script>`;
 
 /**
- * Whether these pages are there. Any of them can take the focus and with it the keys, also from below a
- * dialog or out of sight: so none is, while somebody types a password.
+ * False while the user types a password. Any of these pages could take the focus, even from behind a dialog,
+ * and receive what is typed.
  */
 const PagesContext = createContext(true);
 export const SandboxedPagesProvider = PagesContext.Provider;
 
 const readStored = readMap(readMap(readText));
 
-/** A page without our origin may not load our font, so it is handed in. */
+/** The page can't load our font itself, because it doesn't have our origin. */
 async function lendFont(frame: HTMLIFrameElement): Promise<void> {
   try {
     const font = await (await fetch(fontAddress)).arrayBuffer();
@@ -29,7 +29,7 @@ async function lendFont(frame: HTMLIFrameElement): Promise<void> {
   }
 }
 
-/** A page that can't scroll leaves a finger's movements to the dashboard, but keeps its taps. */
+/** A page that can't scroll leaves drags to the dashboard, but still gets taps. */
 function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
   frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
 }
@@ -39,24 +39,24 @@ type Props = {
   markup: string;
   className?: string;
   itemId?: string;
-  /** A finger moves the whole dashboard, also where it lies on the page. */
+  /** A drag scrolls the whole dashboard, even if it starts on the page. */
   isPanned?: boolean | undefined;
-  /** It does not even scroll. */
+  /** The page doesn't scroll at all. */
   isHeld?: boolean | undefined;
-  /** Gets what scripts in the page send to it. They may send anything. */
+  /** Called with the messages that scripts in the page send. They may contain anything. */
   onMessage?: (data: unknown) => void;
 };
 
 /**
- * A page that somebody wrote for the dashboard. It runs in a frame without the client's origin: no
- * script in it can read the client's storage, cookies or session, or reach into its page.
+ * A page that was written for the dashboard. It runs in a frame without the client's origin, so its scripts
+ * can't access the client's storage, cookies, session or page.
  */
 export function SandboxedPage(props: Props) {
   const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
   const isThere = useContext(PagesContext);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
-  /** What the page remembers. It comes anew with other figures, and goes on with that. */
+  /** What the page has stored. It gets this back when it is reloaded with other figures. */
   const memory = useRef("");
   useLayoutEffect(() => {
     const hear = ({ source, data }: MessageEvent) => {
@@ -65,7 +65,7 @@ export function SandboxedPage(props: Props) {
       const stored = readStored(given);
       if (stored) memory.current = JSON.stringify(stored);
       else if (isListening === true) {
-        // It has loaded only once its last picture is there.
+        // Sent before the `load` event, which waits for the page's last image.
         setPanned(frame.current, isPanned, isHeld);
         void lendFont(frame.current);
       } else onMessage?.(data);

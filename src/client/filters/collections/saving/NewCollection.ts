@@ -9,14 +9,14 @@ import { CollectionNode } from "../tree/CollectionNode.ts";
 import { TreeWalk } from "../tree/TreeWalk.ts";
 import { readKeyDimensions } from "./readKeyDimensions.ts";
 
-/** The keys and dimensions of whose members a new collection can be made. */
+/** The page on which the user chooses the key or dimension for a new collection. */
 export class NewCollection implements PanelPage {
   readonly name = "collectionsmemberdialog";
   readonly #dashboard: Dashboard;
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly #listing = new Latest();
-  /** The tree on show has all of them, not only those that the dashboard is about. */
+  /** The loaded tree contains all keys, not only those that the dashboard uses. */
   #hasAll = false;
   readonly walk = new TreeWalk(() => this.root);
   root = new CollectionNode();
@@ -74,7 +74,7 @@ export class NewCollection implements PanelPage {
     return this.load();
   }
 
-  /** Lists the members. */
+  /** Opens the page with the members of a key or dimension. */
   choose(node: CollectionNode): void {
     const page = new CollectionMembers(this.#app, this.#pages, node);
     this.#pages.filterPanel.panel.show(page);

@@ -8,7 +8,6 @@ import { ShowAll } from "../tree/ShowAll.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
 import type { NewCollection } from "./NewCollection.ts";
 
-/** Asks of what the new collection is to hold members. */
 export const NewCollectionPage = observer(function NewCollectionPage(props: {
   page: NewCollection;
 }) {

@@ -19,15 +19,15 @@ const readAnswer = readObject({
   engineId: readAmount,
 });
 
-/** Keeps members at the server, in a folder and under a name of the user's choice. */
+/** The page that saves members at the server as a collection. The user chooses a folder and a name. */
 export class SaveCollection implements PanelPage {
   readonly name = "savecollectiondialog";
-  /** There are members that wait to be saved. */
+  /** Always true, because the members are not saved while this page is open. */
   readonly isChanged = true;
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly #chosen: ChosenMembers;
-  /** The filter that the members come from. */
+  /** The filter in which the members were chosen. */
   readonly #origin: FilterChoice | undefined;
   readonly walk: TreeWalk;
   collectionName = "";
@@ -43,13 +43,16 @@ export class SaveCollection implements PanelPage {
     const nothing = new CollectionNode();
     const { keyId, dimId } = chosen;
     this.walk = new TreeWalk(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
-    // Nothing can be saved above the categories, and in this one everybody can.
+    // Start in the private category, where every user may save. Nothing can be saved above the categories.
     const own = this.walk.root.children.find(({ fields }) => fields.categoryId === PRIVATE_ID);
     if (own) this.walk.open(own);
     observeFields(this);
   }
 
-  /** Out of the folders of a category, with which the page begins. */
+  /**
+   * The way up through the folders of a category. The back gesture doesn't go above the category, but leaves
+   * the page.
+   */
   get wayBack(): (() => void) | undefined {
     return this.walk.path.length > 1 ? this.walk.back : undefined;
   }
@@ -58,7 +61,7 @@ export class SaveCollection implements PanelPage {
     return this.#app.messages.askToDiscard();
   }
 
-  /** The way to the level that shows, such as "/Private/Stores/". */
+  /** The path of the current folder, such as "/Private/Stores/". */
   get title(): string {
     return `/${this.walk.path.map(({ text }) => `${text}/`).join("")}`;
   }
@@ -67,7 +70,7 @@ export class SaveCollection implements PanelPage {
     return this.#pages.tree.rightsOf(this.walk.shown).canAddFolder;
   }
 
-  /** The top level holds nothing but categories. */
+  /** Collections can't be saved at the top level, which only contains categories. */
   get canSave(): boolean {
     return !this.walk.isAtTop;
   }
@@ -108,7 +111,7 @@ export class SaveCollection implements PanelPage {
     if (!answer.ok) return false;
     const { message } = readAnswer(answer.data) ?? {};
     if (message) {
-      // Somebody else may have made it meanwhile.
+      // Another user may have created the folder since the tree was loaded.
       await this.walk.renew(this.#pages.tree.renew);
       void messages.alert("", message);
       return false;
@@ -126,7 +129,7 @@ export class SaveCollection implements PanelPage {
     await this.#send();
   }
 
-  /** `replaced` is the collection whose place the new one takes. */
+  /** `replaced` is the existing collection that the new one overwrites. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
     const { shown } = this.walk;
@@ -159,7 +162,8 @@ export class SaveCollection implements PanelPage {
     );
     if (!answer.ok) {
       connection.showFailure(answer);
-      // Whom only the line, the session, a busy server or a host before it has failed can try again.
+      // Leave the page only if the server itself has refused the collection. After other failures, such as a
+      // lost session or an error page of a proxy, the user can try again here.
       if (isRefusal(answer) && answer.data !== null) this.#pages.filterPanel.panel.back();
       return;
     }

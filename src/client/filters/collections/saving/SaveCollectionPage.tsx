@@ -10,7 +10,6 @@ import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import { BranchRow, TreeLevels } from "../tree/TreeLevels.tsx";
 import type { SaveCollection } from "./SaveCollection.ts";
 
-/** Asks where members are to be kept, and under which name. */
 export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   page: SaveCollection;
 }) {

@@ -21,10 +21,10 @@ const readAnswer = readObject({
   ),
 });
 
-/** Collections hold neither dates nor prices. */
+/** Collections can't contain dates or prices. */
 const OTHER_TYPES = ["date", "equiv"];
 
-/** The keys with their dimensions; one without dimensions stands for its own members. */
+/** Reads the keys with their dimensions. A key without dimensions stands for its own members. */
 export const readKeyDimensions: Reader<readonly NodeFields[]> = (given) =>
   readAnswer(given)
     ?.availableKeyDims?.filter(({ nodeType = "" }) => !OTHER_TYPES.includes(nodeType))

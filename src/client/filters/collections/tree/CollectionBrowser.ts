@@ -10,24 +10,26 @@ import { TreeWalk } from "./TreeWalk.ts";
 
 const MAX_HITS = 500;
 
-/** The commands on one folder or collection, beside its name. */
 interface NodeMenu {
   readonly node: CollectionNode;
   readonly target: Element;
 }
 
-/** The saved collections, level by level or as found by name, of which some can be applied. */
+/**
+ * The saved collections. The user opens them level by level or searches for a name, and selects some to
+ * apply.
+ */
 export class CollectionBrowser {
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly header: SearchHeader;
   readonly walk: TreeWalk;
   selected: readonly CollectionNode[] = [];
-  /** What was searched for last, as long as its results show. */
+  /** The text of the search whose results are shown. Undefined without a search. */
   searched: string | undefined = undefined;
   showsAll = false;
   menu: NodeMenu | undefined = undefined;
-  /** Asks for a new name. */
+  /** Asks for the new name of a folder or collection. */
   prompt: NamePrompt | undefined = undefined;
 
   constructor(app: App, pages: CollectionPages) {
@@ -41,7 +43,7 @@ export class CollectionBrowser {
     this.header.events.on("searchcleared", () => this.#endSearch());
   }
 
-  /** What the search finds, in the order of the tree. */
+  /** The results of the search, in the order of the tree. Undefined without a search. */
   get hits(): readonly CollectionNode[] | undefined {
     if (this.searched === undefined) return undefined;
     const isFound = searchFor(this.searched);
@@ -50,12 +52,12 @@ export class CollectionBrowser {
       .slice(0, MAX_HITS);
   }
 
-  /** What a search has found lies on no level. */
+  /** Undefined during a search, because its results don't belong to a level. */
   get wayBack(): (() => void) | undefined {
     return this.walk.isAtTop || this.searched !== undefined ? undefined : this.back;
   }
 
-  /** The user comes to the tab. */
+  /** Call when the user opens the tab. */
   async start(): Promise<void> {
     const hadAll = this.showsAll;
     this.showsAll = false;
@@ -75,13 +77,13 @@ export class CollectionBrowser {
 
   toggle(node: CollectionNode): void {
     const isSelected = this.selected.includes(node);
-    // Of what a search has found, one can be taken.
+    // Only one search result can be selected.
     if (this.searched !== undefined) this.selected = [node];
     else if (isSelected) this.selected = this.selected.filter((each) => each !== node);
     else this.selected = [...this.selected, node];
   }
 
-  /** Looks for what others have changed, and stays where the user is. */
+  /** Loads what other users have changed. The current level stays open. */
   async refresh(): Promise<void> {
     const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
     if (await this.walk.renew(load)) this.#takeTree();
@@ -93,7 +95,7 @@ export class CollectionBrowser {
     this.#takeTree();
   }
 
-  /** Tells whether there is anything to choose from. */
+  /** Returns false if the menu can't open, because it would be empty or because collections are selected. */
   openMenu(node: CollectionNode, target: Element): boolean {
     const { canDelete, canRename } = this.#pages.tree.rightsOf(node);
     const hasMenu = (canDelete || canRename) && this.selected.length === 0;
@@ -124,7 +126,8 @@ export class CollectionBrowser {
     this.closeMenu();
     const refusal = await deleteNode(this.#app, this.#pages.tree, node);
     if (!refusal) return;
-    // It may be gone already: deleted by somebody else, or by a question whose answer was lost.
+    // The folder or collection may already be gone: another user has deleted it, or an earlier request whose
+    // answer was lost.
     await this.refresh();
     void this.#app.messages.alert("", refusal);
   }
@@ -135,7 +138,10 @@ export class CollectionBrowser {
     return this.#pages.applySaved(selected.map((node) => this.#nameWithCategory(node)));
   }
 
-  /** The collection itself keeps its name. */
+  /**
+   * Adds the category to the name of the filter, as in "Ports [Head Office]". The collection keeps its own
+   * name.
+   */
   #nameWithCategory({ category, fields, text }: CollectionNode) {
     const { IDS_ST_COLL_PRIVATE } = this.#app.texts;
     const { categories = [] } = this.#app.session.response ?? {};
@@ -144,7 +150,7 @@ export class CollectionBrowser {
     return { ...fields, text: name ? `${text} [${name}]` : text };
   }
 
-  /** Another tree has come. A search goes on in it. */
+  /** Call when another tree has loaded. An open search then shows its results in that tree. */
   #takeTree(): void {
     this.selected = [];
     if (!this.header.showSearchResults) this.#endSearch();

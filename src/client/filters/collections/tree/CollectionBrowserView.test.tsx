@@ -26,7 +26,7 @@ async function show(prepare?: (server: SampleServer) => void) {
   );
   prepare?.(started.server);
   current.interaction.openFilters();
-  // Help opens with the first visit.
+  // The help page opens at the first visit.
   app.home.help.closeTopic();
   await hand.tap(page.getByText("Collections", { exact: true }));
   return started;
@@ -53,7 +53,7 @@ test("neither back nor a tap beside the panel takes the members that wait to be 
   const { device } = await show();
   await hand.tap(button("Create New Collection"));
   for (const name of ["Product", "Category"]) {
-    // The page before has yet to slide away.
+    // The previous level is still sliding away, so there may be two such buttons.
     await hand.tap(page.getByRole("group").getByRole("button", { name }).last());
   }
   await hand.tap(page.getByText("Cookware"));

@@ -20,12 +20,11 @@ import { BranchRow, TreeLevels } from "./TreeLevels.tsx";
 type Props = { collections: CollectionPages };
 type BrowserProps = { browser: CollectionBrowser };
 
-/** The title of the folder or of what was searched for, and the way back from there. */
 export const CollectionHeader = observer(function CollectionHeader({ browser }: BrowserProps) {
   return <SearchHeaderView header={browser.header} onBack={browser.wayBack} />;
 });
 
-/** The tab of the filters on which saved collections are found, changed and applied. */
+/** The tab in which the user finds, changes and applies saved collections. */
 export const CollectionBrowserView = observer(function CollectionBrowserView(props: Props) {
   const { collections } = props;
   const { browser, create, tree } = collections;
@@ -58,7 +57,7 @@ export const CollectionBrowserView = observer(function CollectionBrowserView(pro
 
 type RowProps = BrowserProps & { node: CollectionNode };
 
-/** A long press offers what can be done with it, as does the keyboard's key for menus. */
+/** A long press opens the menu of the row, and so does the keyboard's menu key. */
 const Row = observer(function Row({ browser, node }: RowProps) {
   const { menu, open, openMenu, selected, toggle } = browser;
   const holdListeners = useHold((row) => openMenu(node, row));
@@ -127,7 +126,7 @@ const Foot = observer(function Foot({ collections }: Props) {
   );
 });
 
-/** What can be done with a folder or collection. */
+/** The menu of a folder or collection. */
 const NodeCommands = observer(function NodeCommands(props: Props) {
   const { browser, tree } = props.collections;
   const { closeMenu, menu, remove, rename } = browser;

@@ -9,29 +9,28 @@ import {
   readWord,
 } from "../../../../shared/core/readers.ts";
 
-/** The category that each user has for himself or herself. */
+/** The id of the private category, which each user has. */
 export const PRIVATE_ID = -1;
 
-/** A node as the server describes it. Each kind has some of the fields. */
+/** A node of the tree as the server sends it. Each type of node has only some of these fields. */
 export interface NodeFields {
-  /** "category", "folder" or "collection"; what stands above them has names that nobody reads. */
+  /** "category", "folder" or "collection". The client doesn't use the types of the nodes above these. */
   readonly type?: string;
   readonly text?: string;
   readonly engineId?: number;
   readonly categoryId?: number;
-  /** The folder that holds a collection. */
+  /** The folder that contains the collection. */
   readonly folderId?: number;
-  /** The folder above; 0 or missing directly below a category. */
+  /** The parent folder. 0 or missing directly below a category. */
   readonly parentFolderId?: number;
   readonly keyId?: number;
-  /** Missing or -1 where the members are those of the key itself. */
+  /** Missing or -1 for the members of the key itself. */
   readonly dimId?: number;
-  /** Names the filter that is made of a collection. */
+  /** The name for a filter by this collection. */
   readonly keyDimText?: string;
   readonly identifier?: string;
   readonly isDynamic?: boolean;
   readonly filterTreeFilter?: unknown;
-  /** It holds no others. */
   readonly leaf?: boolean;
   readonly children?: readonly NodeFields[];
 }
@@ -50,13 +49,12 @@ export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   isDynamic: readFlag,
   filterTreeFilter: (given) => given ?? undefined,
   leaf: readFlag,
-  // Null stands where something was deleted.
+  // Servers send null in place of deleted nodes.
   children: (given) => readNodes(given),
 });
 
 export const readNodes: Reader<readonly NodeFields[]> = readList(readNode);
 
-/** One entry of the tree of collections, together with what lies below it. */
 export class CollectionNode {
   readonly fields: NodeFields;
   readonly parent: CollectionNode | undefined;
@@ -71,7 +69,7 @@ export class CollectionNode {
     observeFields(this);
   }
 
-  /** Tells it from the others beside it. */
+  /** Unique among the children of the same node. */
   get id(): string {
     const { type, keyId, dimId, categoryId, engineId } = this.fields;
     return [type, keyId, dimId, categoryId, engineId].join(" ");
@@ -85,33 +83,39 @@ export class CollectionNode {
     return this.fields.type === "collection";
   }
 
-  /** From below the root down to this one. */
+  /** The nodes from below the root down to this one. */
   get path(): readonly CollectionNode[] {
     return this.parent ? [...this.parent.path, this] : [];
   }
 
-  /** Tells it from another one of the same name. */
+  /**
+   * The names of the nodes above, such as "Store / Private". They distinguish search results that have the
+   * same name.
+   */
   get place(): string {
     const names = this.parent?.path.map(({ text }) => text) ?? [];
     return names.filter((name, index) => name !== names[index - 1]).join(" / ");
   }
 
-  /** Whether it is this node or stands below it. */
+  /** Whether the other node is this one or below it. */
   holds(node: CollectionNode | undefined): boolean {
     return node !== undefined && (node === this || this.holds(node.parent));
   }
 
-  /** The nearest category, which may be this one. */
+  /** The category that contains this node, or the node itself if it is one. */
   get category(): CollectionNode | undefined {
     return this.path.findLast(({ fields }) => fields.type === "category");
   }
 
-  /** All below, each before what it holds. */
+  /** All nodes below this one. Each is followed by its own descendants. */
   get descendants(): readonly CollectionNode[] {
     return this.children.flatMap((child) => [child, ...child.descendants]);
   }
 
-  /** Takes the place of the one with the same id, wherever that stood. */
+  /**
+   * Adds a child that the server has saved. It replaces the node with the same id, even in another folder of
+   * the category.
+   */
   keep(fields: NodeFields): CollectionNode {
     const kept = new CollectionNode(fields, this);
     const isOld = (node: CollectionNode) =>

@@ -17,16 +17,19 @@ interface Rights {
   readonly canDelete: boolean;
 }
 
-/** The collections that the server keeps, from the opening of the filters to their end. */
+/** The saved collections, loaded once for each filter panel. */
 export class CollectionTree {
   readonly #app: App;
-  /** By category and type of node, what the user may do. */
+  /** What the user may do, by category and type of node. */
   #permissions: JsonObject = {};
   #showsAll = false;
   root = new CollectionNode();
-  /** The server has told it. Until then, nobody knows of any collection, nor that there are none. */
+  /** The server has sent the tree. Until then, an empty tree doesn't mean that there are no collections. */
   isKnown = false;
-  /** Why the tree did not come. Who has stopped waiting for it knows. */
+  /**
+   * The message for the user if the tree could not be loaded. Undefined if the user has cancelled the
+   * request.
+   */
   failure: string | undefined = undefined;
 
   constructor(app: App) {
@@ -38,7 +41,10 @@ export class CollectionTree {
     return this.root.children.length === 0;
   }
 
-  /** `isNew` has the server look for what others have changed; `showsAll` says of which members. */
+  /**
+   * With `isNew`, the server looks for changes by other users. With `showsAll`, the tree contains all keys,
+   * not only those that the dashboard uses.
+   */
   async load({ isNew = false, showsAll }: { isNew?: boolean; showsAll?: boolean } = {}) {
     const answer = await this.ask(
       "retrieveCollectionTree",
@@ -46,7 +52,7 @@ export class CollectionTree {
       {},
       { isRepeatable: true },
     );
-    // What came before can still be used.
+    // If there is a tree already, it stays visible instead of the message.
     this.failure = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
     if (!answer.ok) return false;
     this.isKnown = true;
@@ -59,12 +65,15 @@ export class CollectionTree {
     return true;
   }
 
-  /** Looks for what others have changed in it. */
+  /** Loads what other users have changed. */
   renew(): Promise<boolean> {
     return this.load({ isNew: true, showsAll: this.#showsAll });
   }
 
-  /** A failure is told only where members would be lost with it: all else stays on show as it was. */
+  /**
+   * Sends a request about collections. Failures are not shown to the user. The caller must do that if chosen
+   * members could be lost.
+   */
   ask(
     action: string,
     params: object,
@@ -78,13 +87,13 @@ export class CollectionTree {
     );
   }
 
-  /** What the tree holds for the members of a key, or of one of its dimensions. */
+  /** Finds the node that contains the collections of a key or of one of its dimensions. */
   findBranch(keyId: number | undefined, dimId: number): CollectionNode | undefined {
     const key = this.root.children.find(({ fields }) => fields.keyId === keyId);
     return key?.children.find(({ fields }) => (fields.dimId ?? -1) === dimId);
   }
 
-  /** What the server doesn't mention is not allowed. */
+  /** Rights that the server doesn't mention are denied. */
   rightsOf({ fields }: CollectionNode): Rights {
     const { categoryId, type = "" } = fields;
     const flags = toObject(toObject(this.#permissions[String(categoryId)])[type]);

@@ -8,7 +8,7 @@ type Props = {
   showAll: (showsAll: boolean) => Promise<void>;
 };
 
-/** Below a tree that holds only what the dashboard is about, unless all is asked for. */
+/** The check box below a tree that adds all keys to it, not only those that the dashboard uses. */
 export function ShowAll({ itemId, showsAll, showAll }: Props) {
   return (
     <PanelFoot>

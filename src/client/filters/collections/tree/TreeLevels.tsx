@@ -14,18 +14,18 @@ import "./tree-levels.css";
 
 type Props = {
   walk: TreeWalk;
-  /** Says that a level holds nothing. Missing as long as nobody knows. */
+  /** Shown if a level is empty. Undefined until the tree has loaded. */
   emptyText: string | undefined;
-  /** Why there is nothing to show yet. */
+  /** The message if the tree could not be loaded. It can be empty. */
   failure?: string | undefined;
-  /** Asks again, where nothing below the tree does. */
+  /** Adds a button to load the tree again. Not needed if there is already one below the tree. */
   onRetry?: () => void;
   isLoading?: boolean;
-  /** Draws a row: of a node that holds others as `BranchRow`. */
+  /** Draws the row of a node. Use `BranchRow` for nodes with children. */
   children: (node: CollectionNode) => ReactNode;
 };
 
-/** A tree of which one level shows at a time. */
+/** A tree that shows one level at a time. */
 export const TreeLevels = observer(function TreeLevels(props: Props) {
   const { walk, emptyText, failure, onRetry, isLoading = false, children } = props;
   const { left, levels } = walk;
@@ -65,7 +65,7 @@ export const TreeLevels = observer(function TreeLevels(props: Props) {
 
 type RowProps = { node: CollectionNode; onPress: () => void; isFolder?: boolean };
 
-/** A node that leads on: to what it holds, or to its members. */
+/** The row of a node that opens another level, or the list of its members. */
 export const BranchRow = observer(function BranchRow({ node, onPress, isFolder = true }: RowProps) {
   return (
     <div className="choice">

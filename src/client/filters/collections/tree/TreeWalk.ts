@@ -1,12 +1,12 @@
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
 
-/** Where the user stands in a tree of which one level shows at a time. */
+/** The user's position in a tree that shows one level at a time. */
 export class TreeWalk {
   readonly #findRoot: () => CollectionNode;
-  /** It can belong to a tree that another one has replaced. */
+  /** The node that the user has opened. It may belong to a tree that has been replaced since. */
   place: CollectionNode | undefined = undefined;
-  /** The level that one has just come back from. It is seen until it has slid away. */
+  /** The level from which the user has just gone back. It stays in the page until it has slid away. */
   left: CollectionNode | undefined = undefined;
 
   constructor(findRoot: () => CollectionNode) {
@@ -18,18 +18,18 @@ export class TreeWalk {
     return this.#findRoot();
   }
 
-  /** The node whose children show. */
+  /** The node whose children are visible. */
   get shown(): CollectionNode {
     const { place, root } = this;
     return place && root.holds(place) ? place : root;
   }
 
-  /** From the root to the level that shows. */
+  /** From the root to the visible level. */
   get levels(): readonly CollectionNode[] {
     return [this.root, ...this.path];
   }
 
-  /** The same without the root. */
+  /** The visible levels without the root. */
   get path(): readonly CollectionNode[] {
     const { root, shown } = this;
     return shown.path.slice(root.path.length);
@@ -54,13 +54,16 @@ export class TreeWalk {
     this.place = this.shown.parent;
   }
 
-  /** Back to the top. */
+  /** Returns to the top level. */
   begin(): void {
     this.left = undefined;
     this.place = undefined;
   }
 
-  /** Stays where the user is while the tree comes anew, as far as the names there still lead. */
+  /**
+   * Loads the tree again, and then opens the same level by its path. If a folder of the path is gone, the
+   * level above it opens.
+   */
   async renew(load: () => Promise<boolean>): Promise<boolean> {
     const names = this.path.map(({ text }) => text);
     if (!(await load())) return false;

@@ -13,7 +13,7 @@ const readAnswer = readObject({
   message: readText,
 });
 
-/** Gives a folder or collection another name. False leaves the user to change that name. */
+/** Renames a folder or collection. Returns false if the user has to enter another name. */
 export async function renameNode(
   app: App,
   tree: CollectionTree,
@@ -48,7 +48,10 @@ export async function renameNode(
   return true;
 }
 
-/** Names stand once in a folder or once in a category, as the server has it. */
+/**
+ * Finds the node that the server has replaced, because it had the new name. Servers want unique names in each
+ * folder or in each category.
+ */
 function findReplaced(node: CollectionNode, name: string): CollectionNode | undefined {
   const { type, keyId, dimId } = node.fields;
   const isReplaced = (each: CollectionNode) =>
@@ -60,7 +63,10 @@ function findReplaced(node: CollectionNode, name: string): CollectionNode | unde
   return node.parent?.children.find(isReplaced) ?? node.category?.descendants.find(isReplaced);
 }
 
-/** Removes a folder or collection at the server, if the user is sure. Gives what that has to say against it. */
+/**
+ * Asks the user, and then deletes a folder or collection at the server. Returns the server's message if it
+ * refuses.
+ */
 export async function deleteNode(
   { messages, texts }: App,
   tree: CollectionTree,

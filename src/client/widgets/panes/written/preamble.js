@@ -1,9 +1,9 @@
 /*
- * Runs in the frame of a written page, before it. Nothing here has a name outside of its block: all names
- * are the page's.
+ * Runs in the frame, before the designer's page. Everything is declared in blocks, because all global names
+ * belong to the page.
  */
 
-// What the client says.
+// Messages from the client.
 addEventListener("message", (event) => {
   const { font, isPanned, isHeld } = event.data ?? {};
   if (event.source !== parent || (!font && isPanned === undefined)) return;
@@ -16,9 +16,9 @@ addEventListener("message", (event) => {
 });
 parent.postMessage({ isListening: true }, "*");
 
-// What the client keeps is not for the page, and browsers stop the script that asks for it. So the page
-// has a memory of its own, and finds cookies turned off. The client hands it on by the name of the frame
-// when the page comes anew, as with other figures.
+// Browsers block storage and cookies in such a frame, with an error that would end the page's script.
+// Therefore, the page gets a storage in memory, and finds cookies turned off. The client passes the stored
+// values on in the name of the frame when the page is reloaded, for example with other figures.
 {
   class Memory {
     constructor(stored) {
@@ -74,7 +74,7 @@ parent.postMessage({ isListening: true }, "*");
   Object.defineProperty(document, "cookie", { configurable, get: () => "", set: () => undefined });
 }
 
-// Browsers show no messages of pages in such a frame, so the page shows its own within it.
+// Browsers block `alert` in such a frame, so the page shows a dialog instead.
 window.alert = (text = "") => {
   const message = document.createElement("dialog");
   const button = document.createElement("button");
@@ -87,8 +87,8 @@ window.alert = (text = "") => {
   message.showModal();
 };
 
-// Links open beside the client, where they can't take its place, even if they ask for it. Those to another
-// part of the page scroll it. Browsers follow none to a script here, so the page runs it.
+// Links open outside of the client, even if they ask to replace it. Links to a part of the page scroll to it.
+// Browsers ignore `javascript:` links here, so this runs them.
 addEventListener("click", (event) => {
   const link = event.target.closest?.("a");
   if (/^_(top|parent)$/i.test(link?.getAttribute("target"))) link.setAttribute("target", "_blank");
@@ -108,15 +108,15 @@ addEventListener("click", (event) => {
   }
 });
 
-// Pictures that are wider than the page get less height, too, or they would be squeezed.
+// Images that are too wide for the page are reduced in both directions, so that they are not distorted.
 {
   const isSqueezed = (picture) => {
     const { width, height, naturalWidth, naturalHeight } = picture;
     if (width * naturalHeight >= height * naturalWidth) return false;
-    // Some are cut or made smaller instead.
+    // With other values, the image is cropped or reduced, not distorted.
     return getComputedStyle(picture).objectFit === "fill";
   };
-  // All are measured together, or a page with hundreds of them would stand still.
+  // All images are measured together. Otherwise, a page with hundreds of them would freeze.
   const keepForm = (changes) => {
     const squeezed = changes.map(({ target }) => target).filter(isSqueezed);
     const found = squeezed.map(({ width, style }) => ({ room: width, maxWidth: style.maxWidth }));
@@ -129,7 +129,7 @@ addEventListener("click", (event) => {
       if (width > room) Object.assign(style, { height: "auto", aspectRatio: `${width}/${height}` });
     }
   };
-  // Whatever changes its size at once would be an error of the page.
+  // In the next frame, because changing a size within the observer causes an error.
   const later = (changes) => requestAnimationFrame(() => keepForm(changes));
   const sizes = new ResizeObserver(later);
   const watch = ({ target }) => target.localName === "img" && sizes.observe(target);
