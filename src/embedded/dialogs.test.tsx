@@ -12,7 +12,7 @@ const hostContainer = { onCalloutCancel: close };
 const onSave = vi.fn();
 const widget = { dashboardSid: "7", widgetId: 1 };
 const record = (id: number) => ({ get: () => id, getPath: () => undefined });
-/** Enough for whatever a dialog asks for. */
+/** Contains the answers to all requests of the dialogs. */
 const answer = {
   precision: 2,
   options: [{ value: 0, label: "This Month", dateSetupId: 1, timeFrame: 0 }],
@@ -45,7 +45,7 @@ type OptionalOf<Props> = {
   [Name in keyof Props as object extends Pick<Props, Name> ? Name : never]-?: null;
 };
 
-/** A dialog of a page that writes null for all that it needn't tell. */
+/** Creates a dialog for which the page passes null for all optional properties. */
 function bare<Props extends object, Needed extends object>(
   view: FunctionComponent<Props>,
   nulls: Omit<OptionalOf<Props>, "children" | keyof Needed>,
@@ -141,7 +141,7 @@ test.each(Object.entries(bareDialogs))(
     show(view);
     const dialog = page.getByRole("region", { name });
     await expect.element(dialog).toBeVisible();
-    // This one saves only what has been changed.
+    // This dialog saves only if something has changed.
     const change = async () => {
       if (name === "Exception Columns") await hand.click(dialog.getByRole("checkbox").first());
     };
@@ -150,11 +150,11 @@ test.each(Object.entries(bareDialogs))(
     const save = dialog.getByRole("button", { name: /^(OK|Apply|Save)$/ });
     await save.click();
     await expect.poll(() => close.mock.calls.length).toBe(1);
-    // Its page may keep the window open, and is asked again each time.
+    // The page may keep the window open. The dialog must then ask it to close each time.
     await hand.press("Escape");
     await expect.poll(() => close.mock.calls.length).toBe(2);
     await change();
-    // Not at once, as it may still be fading out.
+    // Repeat the click, because the dialog ignores clicks while its window may be fading out.
     const saveAgain = () => save.click().then(() => close.mock.calls.length);
     await expect.poll(saveAgain).toBe(3);
     expect(onSave.mock.calls.flat()).not.toContain(null);
@@ -183,7 +183,7 @@ test("a dialog that the page draws for another widget begins anew, and for the s
     const view = createView(dialogs.MultiSortView, { ...widget, widgetId, hostContainer } as never);
     show(createView(states.MultiSortState, { gridData }, view));
   };
-  // Lists also say it to listeners.
+  // Lists also contain the text for screen readers.
   const sales = () => page.getByText("sales", { exact: true }).last();
   draw(1, "sales");
   await expect.element(sales()).toBeVisible();
@@ -355,7 +355,7 @@ test("who chooses words of their own for a header goes on by writing them", asyn
   const dialog = page.getByRole("region", { name: "Customize Header" });
   await hand.click(dialog.getByText("User Defined").last());
   await hand.type("Ours");
-  // Arrows go on through the choices, and not into the field of each.
+  // Arrow keys move between the radio buttons, and skip the text fields beside them.
   await hand.click(dialog.getByRole("radio", { name: "Auto" }).last());
   await hand.press("ArrowDown");
   await expect.element(dialog.getByRole("radio", { name: "User Defined" }).last()).toHaveFocus();
@@ -389,7 +389,7 @@ test("a widget's links can be changed on while the page shows those that were sa
   draw(true);
   await new Promise(requestAnimationFrame);
   await expect.element(dialog.getByText("Select Source Widgets")).toBeVisible();
-  // Nothing of it would be lost now.
+  // After the user has discarded the changes, the page's next data replaces them.
   await hand.press("Escape");
   await hand.click(page.getByRole("button", { name: "Discard" }));
   draw(false);
@@ -407,9 +407,9 @@ test("with whom members are compared can be changed on, however the page tells w
   draw();
   const dialog = page.getByRole("region", { name: "Advanced Settings" });
   await expect.element(dialog).toBeVisible();
-  // Two filters may be alike.
+  // The page may draw the dialog for another filter that looks the same.
   const next = draw();
-  // Lists also say it to listeners.
+  // Lists also contain the text for screen readers.
   const chosen = dialog.getByText("All Others", { exact: true }).last();
   const choose = async (type: string) => {
     await hand.click(dialog.getByRole("combobox").first());
@@ -421,7 +421,7 @@ test("with whom members are compared can be changed on, however the page tells w
   expect(onSave.mock.lastCall?.[0]).toBe(next);
   await choose("All Others");
   const saved = { benchmarkType: "all", cohortOption: "nonModified" };
-  // Until the server has answered, the page may draw what was there before.
+  // Until the server has answered, the page may still pass the previous options.
   for (const options of [undefined, saved, { ...saved, cohortGroupId: null }]) {
     draw(options);
     await new Promise(requestAnimationFrame);

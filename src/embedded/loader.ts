@@ -1,27 +1,27 @@
 import { standInFor } from "./standIns.ts";
 
 /*
- * What pages load. Browsers may keep it for days, so it knows nothing of any version: it asks which
- * files are the newest.
+ * The script that pages load. Browsers may cache it for days, so it contains no version. Instead, it asks the
+ * server for the newest files.
  */
 
 export interface Newest {
   readonly script: string;
   readonly styles: string;
-  /** The scripts that come when something of theirs is first drawn. */
+  /** The scripts that are loaded when one of their views is first drawn. */
   readonly parts: readonly string[];
 }
 
-/** A line may stall: longer than this, nothing waits that the views can do without. */
+/** After this time, the loader no longer waits for files that the views can do without. */
 const PATIENCE_MS = 10_000;
 
-/** Then the page hears that there are no views. They are drawn all the same, should they come later. */
+/** After this time, the import of this script fails. Views that load later are still shown. */
 const GIVEN_UP_MS = 30_000;
 
-/** Who is still there then may stay for days. */
+/** A user who is still here after this time may leave the page open for days. */
 const SETTLED_MS = 60_000;
 
-/** The files lie beside this one. */
+/** The other files are in the same folder as this script. */
 const addressOf = (name: string) => new URL(/* @vite-ignore */ name, import.meta.url).href;
 
 async function findNewest(): Promise<Newest> {
@@ -30,7 +30,7 @@ async function findNewest(): Promise<Newest> {
     const signal = AbortSignal.timeout(PATIENCE_MS);
     return await (await fetch(address, { cache: "no-cache", signal })).json();
   } catch {
-    // What the browser has from last time is better than nothing.
+    // If the server doesn't answer, use the list from the browser's cache.
     return (await fetch(address, { cache: "force-cache" })).json();
   }
 }
@@ -39,7 +39,7 @@ function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknow
   const link = Object.assign(document.createElement("link"), { rel, href });
   const ended = new Promise((resolve) => {
     link.onload = resolve;
-    // Views without their looks are better than none.
+    // Show the views even without their styles.
     link.onerror = resolve;
     setTimeout(resolve, PATIENCE_MS);
   });
@@ -47,18 +47,21 @@ function load(rel: "stylesheet" | "modulepreload", href: string): Promise<unknow
   return ended;
 }
 
-/** The host may have only newer ones when they are wanted, and the user amid work that a reload would cost. */
+/**
+ * Loads all parts ahead of time. After an update, the server may no longer have the parts of this version,
+ * and a reload would cost the user unsaved work.
+ */
 async function loadParts(parts: readonly string[]): Promise<void> {
   try {
     for (const address of parts.map(addressOf)) {
-      // What has failed as a module, some browsers never ask for again.
+      // Check first that the file is available: some browsers never repeat a failed import.
       const file = await fetch(address);
       if (!file.ok) return;
       await file.blob();
       await import(/* @vite-ignore */ address);
     }
   } catch {
-    // Each is asked for again when it is wanted.
+    // Each part is requested again when it is needed.
   }
 }
 
@@ -75,6 +78,6 @@ const tooLate = new Promise<never>((_, reject) => {
   setTimeout(() => reject(new Error("The embedded views haven't come")), GIVEN_UP_MS);
 });
 const coming = Promise.race([loadViews(), tooLate]);
-// A page may load this twice, under addresses of its own.
+// The page may load this script twice, from different addresses.
 globalThis.EmbeddedViews ??= standInFor(coming);
 await coming;

@@ -13,13 +13,13 @@ import { containers, dialogs, states } from "./views.ts";
 import { makeMessageBox } from "./window/pageMessages.tsx";
 
 configure({ enforceActions: "never" });
-// The widgets on a dashboard's grid are the page's own, and so is all that is tapped and pressed there.
+// Widgets in a dashboard grid belong to the host page, which handles taps and keys there itself.
 const ours = ".embedded-view:not(.holds-page-widgets)";
 ignoreStrayTaps(ours);
 ignoreStrayKeys(ours);
 endSwipes(ours);
 
-/** What the page finds as the global `EmbeddedViews`. */
+/** The host page finds this object as the global `EmbeddedViews`. */
 const embeddedViews = {
   states,
   containers,
@@ -40,5 +40,5 @@ declare global {
 
 globalThis.EmbeddedViews = embeddedViews;
 globalThis.MessageBox = makeMessageBox();
-// A module runs after the page's own scripts, which may be waiting.
+// The page's own scripts run before this module, and may be waiting for it.
 dispatchEvent(new Event("embeddedviewsready"));

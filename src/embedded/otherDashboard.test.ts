@@ -39,7 +39,10 @@ afterEach(() => vi.unstubAllGlobals());
 const about = { widgetId: 1, dashboardSid: "7", dataIndex: "sales" };
 const FRAME = { value: 0, label: "Now", dateSetupId: 1, timeFrame: 0 };
 
-/** What is begun in a dashboard, and how it is saved. Each window is closed before the answer comes. */
+/**
+ * Each entry starts something in a dashboard, and returns a function that saves it. Dialogs are closed before
+ * the answer arrives.
+ */
 const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
   links: () => {
     const linking = new WidgetLinking({ items: [] }, 1);
@@ -114,7 +117,7 @@ test.each(Object.keys(saves))(
   "a dashboard shows and tells nothing of the %s that were saved in the last one",
   async (name) => {
     for (const status of [200, 500]) {
-      // What was typed is not lost without a word.
+      // The user must know that a typed figure was not saved.
       const isToldAnyway = name === "figures" && status === 500;
       for (const [atSave, atAnswer] of [
         ["7", "7"],
@@ -147,7 +150,7 @@ test("a page that names no dashboard has one alone, and shows what was saved the
 
 const BUTTON = {} as Element;
 
-/** What a user begins in a grid, and ends later on. */
+/** Each entry starts a gesture in a grid, and returns a function that finishes it. */
 const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = {
   "a click that may become a double click": (grid) => {
     grid.actions.onCellClick(PLACE, { shiftKey: false } as MouseEvent);

@@ -1,14 +1,14 @@
 import type { PageEvents } from "./host/hostPage.ts";
 
 /*
- * Pages name, make and mount views as soon as the loader's own script has run, which is before these
- * have come, and go on with what they have named. So a page has one `createView` and one `mount` for
- * as long as it lives. What it gets from them at first stands for the real view until that is drawn.
+ * Pages create and mount views as soon as the loader has run, before the real views have loaded. Until then,
+ * `createView` returns placeholders, which are replaced when the views arrive. The functions themselves are
+ * never replaced, because pages may have stored them.
  */
 
 type Views = typeof EmbeddedViews;
 
-/** The main script says so once the real views stand in the global. */
+/** The main script fires this event when the global `EmbeddedViews` contains the real views. */
 const READY = "embeddedviewsready";
 
 const makers = new WeakMap<object, (views: Views) => unknown>();
@@ -19,19 +19,19 @@ function standFor(make: (views: Views) => unknown): object {
   return standIn;
 }
 
-/** What a stand-in stands for. All else is given back. */
+/** Returns the real view for a placeholder, and anything else unchanged. */
 function find(views: Views, given: unknown): never {
   return (makers.get(given as object)?.(views) ?? given) as never;
 }
 
-/** What is mounted in an element of the page as soon as it can be. */
+/** A view that will be mounted as soon as the real views have loaded. */
 interface Awaited {
   readonly view: unknown;
-  /** What the page has told it meanwhile. */
+  /** Records the events that the page fires until then. */
   readonly missed: PageListener;
 }
 
-/** What the page finds as `EmbeddedViews` until these have come. */
+/** Returns the object that pages find as `EmbeddedViews` until the real views have loaded. */
 export function standInFor(coming: Promise<Views>): Views {
   let views: Views | undefined;
   const awaited = new Map<Element, Awaited>();
@@ -54,7 +54,7 @@ export function standInFor(coming: Promise<Views>): Views {
   const lasting = { createView, mount, unmount } as unknown as Views;
 
   const take = () => {
-    // A page may load the views twice, under addresses of their own. Those that it has stay.
+    // The page may load the views twice, from different addresses. Keep the first ones.
     const come = views ?? globalThis.EmbeddedViews;
     views = come;
     globalThis.EmbeddedViews = { ...come, ...lasting };
@@ -67,7 +67,7 @@ export function standInFor(coming: Promise<Views>): Views {
       }
     }
   };
-  // Before any script of the page hears of it.
+  // Capturing listeners run first, so this one runs before those of the page.
   addEventListener(READY, take, { capture: true });
 
   const lookUp = (come: Views, name: string | symbol) =>
@@ -87,10 +87,10 @@ export function standInFor(coming: Promise<Views>): Views {
   };
 }
 
-/** Hears what the page tells views by events, of which the last of each kind counts. */
+/** Listens to the events for views that are still loading, and keeps the last one of each kind. */
 class PageListener {
   readonly latest: Partial<PageEvents> = {};
-  // The views find it so, too. A file that both load would bring all of them along.
+  // Repeats `findBus` of the views: importing it would add the views' code to the loader.
   readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
   readonly #ends: Readonly<Record<keyof PageEvents, () => void>> = {
     dashboardimportchanged: this.#hear("dashboardimportchanged"),

@@ -5,7 +5,7 @@ import type { ChangedFields, WidgetRecord } from "./host/hostPage.ts";
 
 const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
 
-/** Knows nothing but its fields. */
+/** A record that only has its fields. */
 class Bare implements WidgetRecord {
   [field: string]: unknown;
 
@@ -44,7 +44,7 @@ const layout = {
   widgets: [{ key: "1", renderable: { getEl: () => document.createElement("hr") } }],
 };
 
-/** Each with no more than it needs. */
+/** Each view gets only what it requires. */
 const views = {
   GridContainer: createView(
     states.WidgetState,
@@ -165,7 +165,7 @@ test.each(Object.entries(views))("a page that offers nothing else shows %s", asy
   expect(complain).not.toHaveBeenCalled();
 });
 
-/** Lists that scroll by themselves have no height of their own. */
+/** These dialogs contain lists that scroll, which have no height of their own. */
 test.each([
   "ImageManagerDialog",
   "ContentEditorDialog",

@@ -5,11 +5,9 @@ import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
 import { WidgetState } from "./widget/WidgetState.tsx";
 import { later } from "./window/later.tsx";
 
-/*
- * The views by the names under which pages mount them. Each comes when it is first drawn.
- */
+/* All views, by the names that host pages use. The code of most views is loaded when they are first drawn. */
 
-/** Stand around other views, which share what they hold. All stand in `AppState`. */
+/** State that is shared by the views inside. All of these must be inside `AppState`. */
 export const states = {
   AppState,
   WidgetState,
@@ -19,10 +17,10 @@ export const states = {
   DynamicFilterState: later(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
-    // A new one has no id until it is saved.
+    // A new filter has no id until it is saved.
     ({ existingDynamicFilter }) => [existingDynamicFilter?.filterId].filter(Boolean),
   ),
-  // Hears of the page which dashboard is meant, while its view is still coming.
+  // Not loaded later, because it must hear the page's events while its view is loading.
   ImportState: ImportStateProvider,
   MergeCollectionState: later(
     () => import("./merging/MergeCollectionsView.tsx"),
@@ -32,7 +30,7 @@ export const states = {
   ImageManagerState: later(() => import("./image-manager/ImageLibrary.tsx"), "ImageLibrary"),
 };
 
-/** Parts of the page. */
+/** Views that are part of the page, not dialogs. */
 export const containers = {
   DynamicLayout: later(() => import("./dynamic-layout/DynamicLayout.tsx"), "DynamicLayout"),
   GridContainer: later(() => import("./grid/GridContainer.tsx"), "GridContainer"),
@@ -55,8 +53,8 @@ export const containers = {
 };
 
 /**
- * Each stands in a window of the page. Where it is told to begin with something else, it is about
- * something else, and begins anew.
+ * Dialogs, each in a window of the host page. The listed properties are initial values: if the page passes
+ * others, the dialog is about something else, and starts again.
  */
 export const dialogs = {
   HeaderCustomizationDialog: later(

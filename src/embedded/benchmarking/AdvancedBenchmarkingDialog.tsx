@@ -11,19 +11,19 @@ import "./benchmarking.css";
 
 type Props = {
   hostContainer: HostWindow;
-  /** Gets its `benchmarkingOptions` before `onSave`. */
+  /** The dialog sets its `benchmarkingOptions`, and then calls `onSave`. */
   filter: BenchmarkedFilter;
   onSave: (filter: BenchmarkedFilter) => void;
 };
 
-/** With whom the members of a filter are compared. */
+/** A dialog in which the user chooses the members with which those of a filter are compared. */
 export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarkingDialog(
   props: Props,
 ) {
   const { hostContainer, filter, onSave } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => new Benchmarking(filter));
-  // The page may draw it for another filter that is like this one.
+  // While the dialog is open, the page may replace the filter with another one that has the same content.
   useEffect(() => {
     state.filter = filter;
   });

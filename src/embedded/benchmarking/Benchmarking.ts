@@ -13,14 +13,14 @@ import {
 
 type CohortGroup = Option<number | string>;
 
-/** The choices for one filter. Nothing of it changes before `apply`. */
+/** The state of the dialog. The filter itself is only changed by `apply`. */
 export class Benchmarking {
   filter: BenchmarkedFilter;
   readonly exchange = new Exchange((signal) => this.#readGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
   groups: readonly CohortGroup[] = [];
-  /** Until the groups have come, it is the one that was saved. */
+  /** The saved group, until the groups have loaded. */
   group: CohortGroup | null;
 
   constructor(filter: BenchmarkedFilter) {
@@ -48,7 +48,7 @@ export class Benchmarking {
     this.group = group;
   }
 
-  /** Writes the choice into the filter, which is the page's own. */
+  /** Writes the choices into the filter, which belongs to the host page. */
   apply(): BenchmarkedFilter {
     const { type, cohortOption, group } = this;
     this.filter.benchmarkingOptions = {

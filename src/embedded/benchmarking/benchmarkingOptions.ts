@@ -4,7 +4,7 @@ const COHORT_OPTIONS = ["nonModified", "includeFilteredMembers", "excludeFiltere
 export type BenchmarkType = (typeof BENCHMARK_TYPES)[number];
 export type CohortOption = (typeof COHORT_OPTIONS)[number];
 
-/** With whom the members of a filter are compared. */
+/** The members with which those of a filter are compared. */
 interface BenchmarkingOptions {
   readonly benchmarkType: BenchmarkType;
   readonly cohortOption: CohortOption;
@@ -12,12 +12,12 @@ interface BenchmarkingOptions {
   readonly cohortGroupName?: string | null;
 }
 
-/** One of the page's filters, of which a dialog changes this field alone. */
+/** A filter of the host page. The dialog only changes its `benchmarkingOptions`. */
 export interface BenchmarkedFilter {
   readonly keyId: number | string;
   readonly dimId?: number | string | null;
   readonly name?: string;
-  /** Each widget may have a filter of this name, and each of its dates. */
+  /** Several widgets may have a filter with the same name, and so may several dates of one widget. */
   readonly widgetId?: unknown;
   readonly dateSetupId?: unknown;
   benchmarkingOptions?: BenchmarkingOptions | null;
@@ -33,8 +33,8 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
 }
 
 /**
- * All that a filter tells the dialog, beginning with what that saves. The page's object may change
- * between two drawings.
+ * Returns everything that the dialog shows about a filter. The first values are those that it saves, in the
+ * order of its `draft`. They are copies, because the page may modify its own object.
  */
 export function describeBenchmarked(filter: BenchmarkedFilter): readonly unknown[] {
   const { type, cohortOption, group } = readBenchmarkingOptions(filter);

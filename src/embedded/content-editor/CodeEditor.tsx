@@ -7,14 +7,17 @@ import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import "./code-editor.css";
 
 type Props = {
-  /** What it begins with. From then on, it has a text of its own. */
+  /** The initial text. Later values are ignored. */
   content: string;
   onChange: (content: string) => void;
 };
 
 const line = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
 
-/** Its search looks like the dialog around it. No style sheet reaches it, only what is inherited. */
+/**
+ * Makes the search panel look like the dialog. The editor is in a shadow tree, so it only gets inherited
+ * styles.
+ */
 const looks = EditorView.theme({
   ".cm-panel.cm-search": { padding: "6px", font: "inherit", "& label": { fontSize: "inherit" } },
   ".cm-textfield": { padding: "3px 6px", border: line, borderRadius: "3px", font: "inherit" },
@@ -28,7 +31,7 @@ const looks = EditorView.theme({
   },
 });
 
-/** Edits markup as it is written. */
+/** Edits the markup as source code. */
 export function CodeEditor({ content, onChange }: Props) {
   const texts = useEmbeddedTexts();
   const place = useRef<HTMLDivElement>(null);
@@ -37,7 +40,7 @@ export function CodeEditor({ content, onChange }: Props) {
   useEffect(() => {
     const { current } = place;
     if (!current) return;
-    // The package makes its styles while it runs. Here those of the page don't reach what they are for.
+    // In a shadow tree, the page's styles don't affect the editor.
     const root = current.shadowRoot ?? current.attachShadow({ mode: "open" });
     const start = EditorState.create({
       doc: original,
@@ -49,7 +52,8 @@ export function CodeEditor({ content, onChange }: Props) {
         EditorView.contentAttributes.of({ "aria-label": texts.CONTENT_CODE }),
         EditorState.phrases.of(translate(texts)),
         EditorView.updateListener.of(({ docChanged, state }) => {
-          // Who takes back all changes has the line ends back, too.
+          // If all changes were undone, report the original text, because the editor has changed its line
+          // ends.
           if (docChanged) report(state.doc.eq(start.doc) ? original : state.doc.toString());
         }),
       ],
@@ -60,7 +64,7 @@ export function CodeEditor({ content, onChange }: Props) {
   return <div ref={place} className="code-editor" />;
 }
 
-/** What the package says itself, by its own English words. */
+/** Returns translations of the package's own texts, by their English originals. */
 function translate(texts: EmbeddedTexts): Readonly<Record<string, string>> {
   return {
     Find: texts.CODE_FIND,

@@ -6,18 +6,18 @@ import "./content-editor.css";
 export type ContentMode = "edit" | "view" | "code" | "viewplaintext";
 
 type Props = {
-  /** Absent for a widget that is still empty. */
+  /** Undefined for an empty widget. */
   initialContent?: string | undefined;
-  /** Gets the markup at the start, and after each change. */
+  /** Called with the markup at the start, and after each change. */
   onContentChanged?: ((content: string) => void) | undefined;
   currentMode: ContentMode;
 };
 
-// They are large, and come when somebody wants them.
+// Both editors are large, so they are only loaded when they are needed.
 const TextEditor = later(() => import("./RichTextEditor.tsx"), "RichTextEditor");
 const MarkupEditor = later(() => import("./CodeEditor.tsx"), "CodeEditor");
 
-/** Shows the content of a widget in one of four ways, in two of which it can be changed. */
+/** Shows the content of a widget in one of four modes. In two of them, the user can edit it. */
 export function ContentEditor({ initialContent = "", onContentChanged, currentMode }: Props) {
   const [content, setContent] = useState(initialContent);
   const reported = useRef<string>(undefined);
@@ -26,7 +26,7 @@ export function ContentEditor({ initialContent = "", onContentChanged, currentMo
     reported.current = content;
     onContentChanged?.(content);
   }, [content, onContentChanged]);
-  // At once, as the next key may leave the dialog around it.
+  // Report the change at once, because the next key press may close the dialog.
   const change = (next: string) => {
     reported.current = next;
     setContent(next);

@@ -83,7 +83,7 @@ test.each([
   const { top } = text.getBoundingClientRect();
   await userEvent.keyboard("<example.com/new>\u200b ");
   await act();
-  // Who clicks there finds it where it was.
+  // The text must not move when the link field opens or closes. Otherwise, a click would hit another line.
   expect(text.getBoundingClientRect().top).toBe(top);
   const saved = await dialog.confirm();
   expect(saved.includes('href="https://example.com/new"')).toBe(isSet);
@@ -226,12 +226,12 @@ test.each([
   expect([picture?.width, picture?.height]).toEqual([width, 4]);
 });
 
-/** As Safari does: the picture has an address that counts in this page alone. */
+/** Pastes an image as Safari does, with an address that is only valid in this page. */
 async function pastePicture(canvas: OffscreenCanvas) {
   return paste(`<img src="${URL.createObjectURL(await canvas.convertToBlob())}">`);
 }
 
-/** As a photo, no dot is like the one beside it. */
+/** Draws an image. In a photo, neighbouring pixels differ. */
 function drawDots(width: number, height: number, isPhoto: boolean) {
   const canvas = new OffscreenCanvas(width, height);
   const dots = new ImageData(width, height);
@@ -273,7 +273,7 @@ test("whoever saves at once saves the pasted picture as well", async () => {
   await expect.poll(() => dialog.saved()?.slice(0, 23)).toBe('<p>One<img src="data:im');
 });
 
-/** As a word processor writes it. */
+/** An image from a word processor, which refers to a file on the user's computer. */
 const OWN_FILE = `<p class=MsoNormal><!--[if !vml]--><img width=3 height=2
   src="file:///C:/Users/anna/AppData/Local/Temp/clip_image002.png"><!--[endif]--></p>`;
 

@@ -11,18 +11,21 @@ import { withWholePictures } from "./drawPicture.ts";
 type Props = {
   hostContainer: HostWindow;
   content?: string;
-  /** Where it gives a promise that is rejected, the window stays open and says why. */
+  /** May return a promise. If that rejects, the dialog stays open and shows the reason. */
   onSave: (content: string) => unknown;
 };
 
-/** Edits what a widget of texts shows. */
+/** A dialog that edits the content of a text widget. */
 export function ContentEditorDialog({ hostContainer, content = "", onSave }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());
   const [mode, setMode] = useState<ContentMode>("edit");
   const [written, setWritten] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);
-  /** The address of a link may be unfinished, and would be lost. */
+  /**
+   * Focuses a link address that is still invalid, because it would be lost otherwise. Returns whether there
+   * is one.
+   */
   const leadToMistake = () => {
     const wrong = editor.current?.querySelector<HTMLElement>("[aria-invalid=true]");
     wrong?.focus();

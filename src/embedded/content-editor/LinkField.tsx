@@ -9,8 +9,8 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 type Props = { editor: Editor; onDone: () => void };
 
 /**
- * Where the selected words lead. It lies over the tools until its user goes on elsewhere, which sets the
- * link as Enter does. Only Escape and Cancel give up what was typed.
+ * A field for the address to which the selected words lead. It covers the toolbar. Enter sets the link, and
+ * so does a click elsewhere. Only Escape and Cancel discard the address.
  */
 export function LinkField({ editor, onDone }: Props) {
   const texts = useEmbeddedTexts();
@@ -19,7 +19,7 @@ export function LinkField({ editor, onDone }: Props) {
   const address = typed === present ? present : readAddress(typed);
   const isWrong = address === undefined;
   const reasonId = useId();
-  /** First of all, or it would take the loss of the focus for going on elsewhere. */
+  /** Removes the field before the focus moves. Otherwise, `leave` would set the link. */
   const close = () => flushSync(onDone);
   const set = () => {
     if (isWrong) return;
@@ -37,7 +37,7 @@ export function LinkField({ editor, onDone }: Props) {
     editor.view.focus();
   };
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    // The address may be on its way from another window.
+    // The user may switch to another window to copy the address. The field then stays the active element.
     const isHere = currentTarget.contains(document.activeElement);
     if (!isHere && !currentTarget.contains(relatedTarget)) set();
   };
@@ -61,7 +61,7 @@ export function LinkField({ editor, onDone }: Props) {
         onChange={setTyped}
         onKeyDown={(event) => {
           if (event.key !== "Enter" && event.key !== "Escape") return;
-          // These keys would confirm or close the whole dialog.
+          // Otherwise, these keys would confirm or close the whole dialog.
           event.preventDefault();
           if (event.key === "Enter") setAndGoBack();
           else giveUp();
@@ -78,25 +78,28 @@ export function LinkField({ editor, onDone }: Props) {
   );
 }
 
-/** Whoever presses a button beside the field has not left it. Safari would say so. */
+/**
+ * Keeps the focus in the field when one of its buttons is clicked. Otherwise, Safari would report that the
+ * user has left the field.
+ */
 function keepFocus(event: MouseEvent): void {
   if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
 }
 
-/** An empty address takes the link away. */
+/** Sets the link, or removes it if the address is empty. */
 function link(chain: ChainedCommands, address: string, hasWords: boolean): void {
   chain.extendMarkRange("link");
   if (address === "") chain.unsetLink();
   else if (hasWords) chain.setLink({ href: address });
   else {
-    // Without any to stand on, nobody would see it.
+    // No words are selected, so insert the address as the text of the link.
     const marks = [{ type: "link", attrs: { href: address } }];
     chain.insertContent({ type: "text", text: address, marks }).unsetMark("link");
   }
   chain.run();
 }
 
-/** Undefined for what leads nowhere. Most people leave out what browsers add by themselves. */
+/** Returns undefined if the address is invalid. Adds "https://" if the user has left it out. */
 function readAddress(written: string): string | undefined {
   const address = bareAddress(written);
   if (address === "" || isSafeLink(address)) return address;

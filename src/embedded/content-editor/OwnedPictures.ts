@@ -5,8 +5,8 @@ import type { EditorView } from "@tiptap/pm/view";
 import { drawPicture } from "./drawPicture.ts";
 
 /**
- * Safari gives what is pasted or dropped an address that means something to this page alone, and only
- * until it is left. Everybody else would miss the picture, so the text gets it whole.
+ * Stores pasted and dropped images in the text itself. In Safari, they have addresses that are only valid
+ * until this page is closed, so other users wouldn't see them.
  */
 export const OwnedPictures = Extension.create<object, { readonly taken: Set<string> }>({
   name: "ownedPictures",
@@ -25,16 +25,16 @@ export const OwnedPictures = Extension.create<object, { readonly taken: Set<stri
     for (const address of listOwned(editor)) {
       if (taken.has(address)) continue;
       taken.add(address);
-      // It may come back with a redo.
+      // A redo may bring the same address back. It must then be replaced again.
       void takeWhole(editor, address).then(() => taken.delete(address));
     }
   },
 });
 
 /**
- * Who has copied nothing but pictures brings them as files, beside markup that names them at best. Browsers
- * would write them into the text as they are, and a photo takes fifty megabytes there. Any file that is
- * dropped would open in place of the page.
+ * Inserts pasted or dropped image files, and returns whether it has handled the event. Without this, browsers
+ * would insert photos uncompressed, with up to 50 MB, and open other dropped files in place of the page. The
+ * clipboard may also contain markup that only refers to the files.
  */
 function takeFiles(
   { dispatch, state: { schema, tr } }: EditorView,
@@ -43,7 +43,7 @@ function takeFiles(
   place?: number,
 ): boolean {
   const files = [...(given?.files ?? [])];
-  // From a folder on a Mac, the names come as a text, too.
+  // When files are copied from a folder on a Mac, the clipboard also contains their names as text.
   const names = files.map(({ name }) => name).join("");
   const isEmpty = ["", names].includes(content.textBetween(0, content.size, "", "x").trim());
   if (!isEmpty || files.length === 0) return false;
@@ -66,7 +66,10 @@ function listOwned({ state }: Editor): ReadonlySet<string> {
   return found;
 }
 
-/** A photo that this browser can't draw, as those of some phones, is taken out: others would miss it, too. */
+/**
+ * Replaces the address of an image with its data. If this browser can't show the image, as with photos of
+ * some phones, the image is removed. Other users couldn't see it either.
+ */
 async function takeWhole(editor: Editor, address: string): Promise<void> {
   const whole = await drawPicture(address).catch(() => undefined);
   if (editor.isDestroyed) return;
@@ -77,6 +80,6 @@ async function takeWhole(editor: Editor, address: string): Promise<void> {
     if (whole) tr.setNodeAttribute(start, "src", whole);
     else tr.delete(start, start + nodeSize);
   });
-  // Undo takes the picture away, and not back to where it came from.
+  // Undo must remove the image, not restore its temporary address.
   editor.view.dispatch(tr.setMeta("addToHistory", false));
 }

@@ -17,13 +17,16 @@ import { writePlainText } from "./writePlainText.ts";
 import "./rich-text-editor.css";
 
 type Props = {
-  /** What it begins with. From then on, it has a text of its own. */
+  /** The initial markup. Later values are ignored. */
   content: string;
   isEditable: boolean;
   onChange: (content: string) => void;
 };
 
-/** Edits markup as it looks. Until something is really changed, the markup stays as it was written. */
+/**
+ * Edits markup as formatted text. Until the user changes something, the markup stays exactly as it was
+ * written.
+ */
 export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const texts = useEmbeddedTexts();
   const { leave } = useDialog();
@@ -40,7 +43,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     extensions: [...richTextExtensions, guard],
     content: withoutLastBreaks(known),
     editable: isEditable,
-    // The bundle's own style sheet has what it needs.
+    // The views' own style sheet contains the styles that the editor would add.
     injectCSS: false,
     editorProps: {
       attributes: { "aria-label": texts.CONTENT_TEXT, spellcheck: "true" },
@@ -58,24 +61,27 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     const start = editor.state.doc;
     const report = ({ transaction }: { transaction: { docChanged: boolean } }) => {
       if (!transaction.docChanged) return;
-      // Who takes back all changes has the markup back, too.
+      // If all changes were undone, report the original markup.
       tell(editor.state.doc.eq(start) ? original : writeMarkup(editor.getHTML()));
     };
     editor.on("update", report);
     return () => void editor.off("update", report);
   }, [editor, original]);
 
-  // Later drawings leave the setting as it was.
+  // The editor only uses its `editable` option at the start.
   useEffect(() => editor.setEditable(isEditable, false), [editor, isEditable]);
 
-  // The editor keeps the key to itself, after it has taken over what was typed before.
+  // Closes the dialog, which ignores Escape itself because the editor marks this key as handled. By now, the
+  // editor has also applied everything that was typed before.
   const leaveByEscape = (event: React.KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.stopPropagation();
     event.preventDefault();
     leave();
   };
-  /** Links of the text must not take the page along, and with it what was written. */
+  /**
+   * Opens links of the preview in a new tab. Otherwise, the user would leave the page and lose unsaved text.
+   */
   const openBeside = (event: React.MouseEvent) => {
     const link = event.target instanceof Element && event.target.closest("a");
     if (isEditable || !link) return;

@@ -73,11 +73,10 @@ const FORMATS: readonly Format[] = [
 
 type Props = {
   editor: Editor;
-  /** Asks the user first, where a change would lose something. */
+  /** Whether the text may be changed. If a change would lose markup, this asks the user and returns false. */
   mayChange: () => boolean;
 };
 
-/** What can be done with the selected text. */
 export function RichTextToolbar({ editor, mayChange }: Props) {
   const texts = useEmbeddedTexts();
   const [isLinking, setIsLinking] = useState(false);

@@ -2,10 +2,14 @@ import { type Command, Extension } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { findWrapping, liftTarget } from "@tiptap/pm/transform";
 
-/** Quotes what is selected, or takes it out of its quote. A list can't begin with one: it is quoted whole. */
+/**
+ * Puts the selected text into a quote, or removes the quote around it. A list is quoted as a whole, because
+ * its items can't start with a quote.
+ */
 const toggleQuote: Command = ({ dispatch, state, tr }) => {
   const { blockquote } = state.schema.nodes;
-  // Who has selected all stands outside of all quotes.
+  // If the user has selected everything, the selection starts outside of all quotes. Move its ends into the
+  // text.
   const { $from, $to } = TextSelection.between(tr.selection.$from, tr.selection.$to);
   if (!blockquote) return false;
   const quoted = $from.blockRange($to, ({ type }) => type === blockquote);
@@ -23,7 +27,7 @@ const toggleQuote: Command = ({ dispatch, state, tr }) => {
   return Boolean(wrapping);
 };
 
-/** For the button and the keys. */
+/** Replaces the editor's own command, which the toolbar button and the keyboard shortcut use. */
 export const WholeQuotes = Extension.create({
   name: "wholeQuotes",
   addCommands: () => ({ toggleBlockquote: () => toggleQuote }),

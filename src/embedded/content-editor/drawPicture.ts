@@ -1,14 +1,14 @@
 import { drawWithin } from "../../shared/ui/drawWithin.ts";
 
-/** More than this, an iPad doesn't draw at once. */
+/** The largest image that an iPad can draw. */
 const MOST_PIXELS = 16_000_000;
-/** Each phone loads a picture with its text, and none shows more of a photo. */
+/** Photos are reduced to this size. Phones can't show more, and load the images together with the text. */
 const MOST_PIXELS_OF_PHOTO = 2_000_000;
 const SMALL_LENGTH = 400_000;
 
 /**
- * As a picture that every browser knows, which what other programs hand over may not be. The policy of a
- * page may also keep scripts from reading such an address, but not from drawing it.
+ * Returns the image as a data URL, in a format that every browser supports. It is drawn on a canvas: the
+ * security policy of a page may forbid scripts to load the address, but not to show it.
  */
 export async function drawPicture(address: string): Promise<string> {
   const picture = new Image();
@@ -16,14 +16,18 @@ export async function drawPicture(address: string): Promise<string> {
   await picture.decode();
   const canvas = drawWithin(picture, MOST_PIXELS);
   const exact = canvas.toDataURL();
-  // Screens and drawings, which have to stay sharp, take far less than a letter for two pixels.
+  // Screenshots and drawings must stay sharp. Their exact data needs far less than one character for two
+  // pixels, and that of photos needs more.
   const isPhoto = exact.length > Math.max(SMALL_LENGTH, (canvas.width * canvas.height) / 2);
   return isPhoto
     ? drawWithin(picture, MOST_PIXELS_OF_PHOTO, "white").toDataURL("image/jpeg", 0.8)
     : exact;
 }
 
-/** Markup with the pictures themselves, also if it is saved before the editor has got all of them. */
+/**
+ * Replaces the temporary addresses of images with the images themselves, in case the user saves before the
+ * editor has done so.
+ */
 export async function withWholePictures(markup: string): Promise<string> {
   let whole = markup;
   for (const address of new Set(markup.match(/blob:[^"'\s]+/g))) {

@@ -1,9 +1,15 @@
 import { contrastOf } from "../../shared/charts/colors.ts";
 
-/** With less, nobody finds the words. A yellowish green, as in traffic lights, has more. */
+/**
+ * Text with less contrast is nearly invisible. Colours that are meant to be read, such as a yellowish green
+ * on white, have more.
+ */
 const LEAST_CONTRAST = 1.5;
 
-/** Of dark pages and cells, only the words come along, and what lies behind single ones. */
+/**
+ * Removes colours that would make pasted text invisible. From a dark page or table cell, browsers copy the
+ * light colour of the text, but not the dark background.
+ */
 export function keepReadable(body: HTMLElement): void {
   const context = document.createElement("canvas").getContext("2d", { willReadFrequently: true });
   if (!context) return;
@@ -15,7 +21,7 @@ export function keepReadable(body: HTMLElement): void {
   };
   const coloured = 'span:is([style*="color"], [style*="background"])';
   for (const words of body.querySelectorAll<HTMLElement>(coloured)) {
-    // What lies on it may be transparent.
+    // The background may be transparent, so paint it on white.
     paint("white");
     const behind = paint(findStyle(words, "backgroundColor") || "white");
     if (contrastOf(paint(findStyle(words, "color") || "black"), behind) >= LEAST_CONTRAST) continue;

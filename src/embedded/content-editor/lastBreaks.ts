@@ -1,21 +1,24 @@
 const BLOCKS = ":is(p, h1, h2, h3, li, td, th)";
 
 /**
- * Pages don't show a break at the end of a block, though it gives an empty one its height. An editor
- * shows each break that it knows of, and empty blocks too.
+ * Whether this is a line break at the end of a block. Browsers don't show it, but it gives an empty block its
+ * height. The editor shows all line breaks, and also empty blocks.
  */
 export function isLastBreak(node: Node | null): boolean {
   return node?.nodeName === "BR" && !node.nextSibling && !!node.parentElement?.matches(BLOCKS);
 }
 
-/** For an editor, which would show a line too many. */
+/** Removes line breaks at the end of blocks. The editor would show an extra line for each. */
 export function withoutLastBreaks(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, "text/html");
   for (const line of [...body.querySelectorAll("br")].filter(isLastBreak)) line.remove();
   return body.innerHTML;
 }
 
-/** For a page, which would leave out the empty lines of an editor. */
+/**
+ * Adds a line break to each block that is empty or ends with one. Otherwise, browsers wouldn't show the empty
+ * lines that the editor shows.
+ */
 export function addLastBreaks(body: HTMLElement): void {
   for (const block of body.querySelectorAll(BLOCKS)) {
     if (!block.lastChild || isLastBreak(block.lastChild)) {

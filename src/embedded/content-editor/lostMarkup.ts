@@ -1,11 +1,14 @@
 import { isLastBreak } from "./lastBreaks.ts";
 
-/** Elements that stand in a rich text without being written, or that say nothing by themselves. */
+/** Elements that can be added or removed without a visible difference. */
 const IMPLIED = new Set(["html", "head", "body", "p", "span", "thead", "tbody", "colgroup", "col"]);
-/** Two names of one look. */
+/** Elements that look the same as another one, such as `<b>` and `<strong>`. */
 const SAME: Readonly<Record<string, string>> = { b: "strong", i: "em", del: "s", strike: "s" };
 
-/** What of a markup is missing in another one that was made of it, named for the user. */
+/**
+ * Returns the names of all elements, attributes and styles that the editor has lost, for a message to the
+ * user. For example, "<div>" or "color".
+ */
 export function lostMarkup(before: string, after: string): readonly string[] {
   const kept = countParts(after);
   const lost = [...countParts(before, isLastBreak)].filter(
@@ -18,24 +21,25 @@ function countParts(
   markup: string,
   isUnseen: (element: Element) => boolean = () => false,
 ): ReadonlyMap<string, number> {
-  // Nothing runs or loads in a document that is not shown.
+  // A document that is only parsed doesn't run scripts or load images.
   const page = new DOMParser().parseFromString(markup, "text/html");
   const parts = new Map<string, number>();
   const count = (part: string, most = Number.POSITIVE_INFINITY) =>
     parts.set(part, Math.min((parts.get(part) ?? 0) + 1, most));
   for (const element of page.querySelectorAll("*")) {
     const name = SAME[element.localName] ?? element.localName;
-    // Neighbours and layers of one emphasis become one.
+    // The editor merges adjacent and nested elements such as `<b>`, so count them only once.
     if (!IMPLIED.has(name) && !isUnseen(element))
       count(`<${name}>`, isInline(element) ? 1 : undefined);
-    // Words can keep a colour that a line or a link has lost.
+    // Count attributes separately for each element name. Otherwise, a colour that a heading has lost would
+    // not be noticed if another element keeps it.
     for (const part of describeAttributes(element)) count(`${part}=${name}`, 1);
   }
   for (const part of describeTexts(page)) parts.set(part, 1);
   return parts;
 }
 
-/** It stands within a line. */
+/** Whether the element is part of a line, and not a block. */
 export function isInline({ localName }: Element): boolean {
   return /^(a|b|code|del|em|i|s|span|strike|strong|sub|sup|u)$/.test(localName);
 }
@@ -45,14 +49,17 @@ function describeAttributes(element: Element): string[] {
     if (name !== "style") return `${name}=${value}`;
     const { style } = element as HTMLElement;
     const said = [...style].map((property) => `${property}=${style.getPropertyValue(property)}`);
-    // "background: yellow" also sets pictures and their places, to none.
+    // `background: yellow` also sets the other background properties to `initial`.
     return said.filter((part) => !part.endsWith("=initial"));
   });
 }
 
-/** All words in one, as blanks between elements come and go. Remarks count, too. */
+/**
+ * Returns the whole text, and each comment. All spaces are removed, because the editor adds and removes them
+ * between elements.
+ */
 function describeTexts(page: Document): string[] {
-  // Their names tell enough.
+  // These elements are reported by their names, so their content doesn't matter.
   for (const unseen of page.querySelectorAll("script, style, title")) unseen.textContent = "";
   const remarks = page.createNodeIterator(page, NodeFilter.SHOW_COMMENT);
   const texts = [`text=${squeeze(page.body.textContent)}`];

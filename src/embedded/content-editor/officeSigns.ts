@@ -1,4 +1,7 @@
-/** What office programs make of "-->" or ":)", by its letter in a font that phones lack. */
+/**
+ * The characters that these letters show in the font Wingdings, which phones lack. Office programs insert
+ * them, for example when a user types "-->" or ":)".
+ */
 const SIGNS: Readonly<Record<string, string>> = {
   à: "→",
   ß: "←",
@@ -13,8 +16,9 @@ const SIGNS: Readonly<Record<string, string>> = {
 };
 
 /**
- * Word processors write the points of a list as lines with a sign before them. Its font is missing on phones,
- * where a tick would be an "ü". Numbers can be read anywhere, and others may name them: they stay as they are.
+ * Converts bullet lists from word processors into real lists. They are pasted as paragraphs that start with a
+ * bullet in a special font. Phones lack that font, and would show a tick as "ü". Numbered paragraphs are not
+ * converted: their numbers are readable, and other texts may refer to them.
  */
 export function gatherPoints(body: HTMLElement): void {
   const { ownerDocument: page } = body;
@@ -27,7 +31,7 @@ export function gatherPoints(body: HTMLElement): void {
     let list = before?.localName === "ul" ? before : page.createElement("ul");
     if (list !== before) line.before(list);
     const level = Number(/level(\d)/.exec(line.getAttribute("style") ?? "")?.[1] ?? 1);
-    // Below a number, a list may begin at any level.
+    // A list below a numbered paragraph may start at any level.
     let last = list.lastElementChild;
     while (last && (levels.get(last) ?? 1) < level) {
       const inner: Element = last.querySelector(":scope > ul") ?? page.createElement("ul");
@@ -43,7 +47,10 @@ export function gatherPoints(body: HTMLElement): void {
   }
 }
 
-/** To be called after that, as points have such signs, too. */
+/**
+ * Replaces letters in the font Wingdings with the characters that they show. Call `gatherPoints` first,
+ * because bullets use this font, too.
+ */
 export function writeSigns(body: HTMLElement): void {
   for (const letter of body.querySelectorAll<HTMLElement>('span[style*="Wingdings"]')) {
     const sign = SIGNS[letter.textContent.trim()];

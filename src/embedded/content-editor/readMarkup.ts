@@ -1,4 +1,4 @@
-/** Styles that say the same as an element. */
+/** Styles, and the elements that have the same effect. */
 const ELEMENTS = [
   ["font-weight", "bold", "strong"],
   ["font-weight", "700", "strong"],
@@ -8,11 +8,12 @@ const ELEMENTS = [
 ] as const;
 
 /**
- * What other editors have written, in the words of ours. Else it would lose underlines, and the sizes
- * and sides of pictures, and warn of losses where there are none.
+ * Converts markup from other editors to that of this editor. Otherwise, it would lose underlines and the
+ * sizes and positions of images, or warn about losses where there are none.
  */
 export function readMarkup(markup: string): string {
-  // Nothing runs or loads in it. What stands before the text of a whole page, as remarks, stays there.
+  // A document that is only parsed doesn't run scripts or load images. With the `<body>` tag, comments at the
+  // start of the markup stay in the body.
   const written = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
   const page = new DOMParser().parseFromString(written, "text/html");
   for (const words of page.querySelectorAll<HTMLElement>("span[style]")) {
@@ -37,7 +38,7 @@ function readPicture(picture: HTMLImageElement): void {
     if (!length) continue;
     picture.style[side] = "";
     if (number) picture.setAttribute(side, number);
-    // Its own form counts, whatever else its tag says.
+    // With "auto", the image keeps its aspect ratio, and the attribute has no effect.
     else picture.removeAttribute(side);
   }
 }

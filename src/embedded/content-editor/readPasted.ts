@@ -1,20 +1,23 @@
 import { keepReadable } from "./keepReadable.ts";
 import { gatherPoints, writeSigns } from "./officeSigns.ts";
 
-/** Where a picture lies that others can see, too, or that this page can take over. */
+/** The addresses of images that other users can load, too, or that this page can store in the text. */
 const OPEN_ADDRESSES = ["http:", "https:", "data:", `blob:${window.origin}/`];
-/** Chats draw them as pictures, some by styles that don't come along. */
+/**
+ * Chat programs show emojis as images with this alternative text. Some of these images are empty without the
+ * program's own styles.
+ */
 const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
 
 /**
- * What comes from other programs. These draw the lines of a table with styles, which are lost on the way,
- * and name pictures by files on the computer of whoever writes. Pages may name them by what they alone can
- * read. Others would see but the addresses.
+ * Prepares markup from other programs for the editor. It adds lines to tables, because the original ones are
+ * lost. It removes images with addresses that only the user's computer or another page can load.
  */
 export function readPasted(markup: string): string {
   const isOwn = markup.includes("data-pm-slice");
   if (isOwn) return markup;
-  // Word processors end a line of their markup there. The last break would count as one between others.
+  // Word processors put a line end after `<br>` in their markup. With it, the editor would not recognise the
+  // last `<br>` of a paragraph.
   const joined = markup.replace(/(<br[^>]*>)[\r\n]+/gi, "$1");
   const { body } = new DOMParser().parseFromString(joined, "text/html");
   for (const picture of body.querySelectorAll("img")) {
@@ -22,7 +25,8 @@ export function readPasted(markup: string): string {
     else if (!OPEN_ADDRESSES.some((start) => picture.src.startsWith(start))) picture.remove();
   }
   for (const table of body.querySelectorAll("table")) drawLines(table);
-  // Between blocks it is an empty line, which two breaks would make of it.
+  // A `<br>` after a block means one empty line, but the editor would show two. An empty paragraph is shown
+  // as one.
   for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
     const before = line.previousSibling;
     if (before instanceof Element && before.matches("p, ul, ol, table, h1, h2, h3"))
@@ -30,7 +34,7 @@ export function readPasted(markup: string): string {
   }
   gatherPoints(body);
   writeSigns(body);
-  // So mail programs colour words. The editor knows but styles.
+  // Mail programs colour words with `<font>`, but the editor only supports styles.
   for (const font of body.querySelectorAll<HTMLFontElement>("font[color]")) {
     const words = body.ownerDocument.createElement("span");
     words.style.color = font.color;
@@ -46,7 +50,8 @@ function drawLines(table: HTMLTableElement): void {
   table.setAttribute("cellspacing", "0");
   table.setAttribute("cellpadding", "4");
   if (!table.caption) return;
-  // Behind it, the editor would begin another table, without these lines.
+  // Move the caption above the table. Otherwise, the editor would start a second table after it, without
+  // lines.
   const title = table.ownerDocument.createElement("p");
   title.append(...table.caption.childNodes);
   table.before(title);

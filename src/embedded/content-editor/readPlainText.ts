@@ -1,8 +1,8 @@
 import { Fragment, type ResolvedPos, Slice } from "@tiptap/pm/model";
 
 /**
- * An empty line ends a paragraph. By itself, the editor would make one of each line, and leave out those that
- * are empty.
+ * Converts pasted plain text. Only an empty line starts a new paragraph. By default, the editor would make a
+ * paragraph of each line, and leave out empty ones.
  */
 export function readPlainText(text: string, place: ResolvedPos): Slice {
   const { schema } = place.doc.type;

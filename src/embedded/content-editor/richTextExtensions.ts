@@ -8,7 +8,7 @@ import StarterKit from "@tiptap/starter-kit";
 import { OwnedPictures } from "./OwnedPictures.ts";
 import { WholeQuotes } from "./WholeQuotes.ts";
 
-/** The lines of a table, as its markup has them. */
+/** Keeps the attributes that draw the lines of a table. */
 const TableLines = Extension.create({
   name: "tableLines",
   addGlobalAttributes: () => [
@@ -23,7 +23,7 @@ const TableLines = Extension.create({
   ],
 });
 
-/** Lines that stand in the middle or at the right, and pictures beside them, as they came. */
+/** Keeps the alignment of paragraphs, headings, table cells and images. */
 const Alignment = Extension.create({
   name: "alignment",
   addGlobalAttributes: () => [
@@ -41,7 +41,10 @@ const Alignment = Extension.create({
   ],
 });
 
-/** Text above or below its line, without which 10⁶ would be 106. What is written behind it is on the line. */
+/**
+ * Keeps superscript and subscript. Without them, 10⁶ would become 106. Text that is typed after them is
+ * normal again.
+ */
 const besideLine = (tag: "sub" | "sup", place: "sub" | "super") =>
   Mark.create({
     name: tag,
@@ -50,7 +53,7 @@ const besideLine = (tag: "sub" | "sup", place: "sub" | "super") =>
     renderHTML: () => [tag, 0],
   });
 
-/** Shows which words are selected also while a tool for them has the focus. */
+/** Highlights the selected words while another control, such as the link field, has the focus. */
 const SelectedWords = Extension.create({
   name: "selectedWords",
   addProseMirrorPlugins() {
@@ -64,7 +67,10 @@ const SelectedWords = Extension.create({
   },
 });
 
-/** Has pictures keep the form that was written for them where they have less room: a line may be one dot. */
+/**
+ * Keeps the aspect ratio from the markup when an image has to shrink. The file may have another one: for
+ * example, a line can be a single stretched pixel.
+ */
 const WrittenForms = Extension.create({
   name: "writtenForms",
   addProseMirrorPlugins() {
@@ -81,9 +87,9 @@ const WrittenForms = Extension.create({
   },
 });
 
-/** What the rich text can hold. All other markup is lost with the first change. */
+/** Everything that the editor supports. All other markup is lost with the first change. */
 export const richTextExtensions = [
-  // Of its own accord, it would add a paragraph after a table.
+  // `trailingNode` would add an empty paragraph after a table.
   StarterKit.configure({ trailingNode: false, link: { openOnClick: false } }),
   WholeQuotes,
   TextStyleKit,
@@ -98,11 +104,11 @@ export const richTextExtensions = [
   SelectedWords,
 ];
 
-/** Lets nothing be changed until the user has agreed, and asks for that at the first attempt. */
+/** Prevents all changes until the user has agreed to lose markup. Asks the user at the first attempt. */
 export function guardChanges(isAllowed: () => boolean, ask: () => void): Extension {
   const filterTransaction: NonNullable<Plugin["spec"]["filterTransaction"]> = (transaction) => {
     if (!transaction.docChanged || isAllowed()) return true;
-    // Those that follow another one are no act of the user.
+    // Appended transactions were made by the editor, not by the user.
     if (!transaction.getMeta("appendedTransaction")) ask();
     return false;
   };

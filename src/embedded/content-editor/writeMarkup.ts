@@ -2,9 +2,8 @@ import { addLastBreaks } from "./lastBreaks.ts";
 import { isInline } from "./lostMarkup.ts";
 
 /**
- * The markup of a rich text without what its editor needs for itself: paragraphs in all lines of
- * lists and cells of tables, which would stand further apart than before, and widths of nobody's
- * choice.
+ * Removes from the editor's markup what only the editor needs: paragraphs in list items and table cells,
+ * which would add space, and column widths that the user has not set.
  */
 export function writeMarkup(fromEditor: string): string {
   const { body } = new DOMParser().parseFromString(fromEditor, "text/html");
@@ -27,7 +26,10 @@ export function writeMarkup(fromEditor: string): string {
   return body.innerHTML;
 }
 
-/** Pages show one of several blanks, and none where a line begins, and an editor shows them all. */
+/**
+ * Replaces spaces that browsers would not show: at the start of a line, and beside another space. The editor
+ * shows all of them.
+ */
 function keepBlanks(body: HTMLElement): void {
   const nodes = body.ownerDocument.createNodeIterator(body);
   let isAfterBlank = true;

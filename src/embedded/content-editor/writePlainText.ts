@@ -1,6 +1,6 @@
 import type { Fragment, Node, Slice } from "@tiptap/pm/model";
 
-/** What parts their lines and cells. Between other blocks is an empty line. */
+/** The separators between the parts of these blocks. Between all others, there is an empty line. */
 const BETWEEN: { readonly [block: string]: string } = {
   bulletList: "\n",
   orderedList: "\n",
@@ -9,9 +9,12 @@ const BETWEEN: { readonly [block: string]: string } = {
   tableRow: "\t",
 };
 
-/** What is copied, for chats and fields. By itself, the editor would leave five empty lines between two points. */
+/**
+ * Converts copied content to plain text, for example for a chat. By default, the editor would leave five
+ * empty lines between two list items.
+ */
 export function writePlainText({ content }: Slice): string {
-  // Cells that are marked come without their table.
+  // Selected table cells are copied as rows, without their table.
   const areRows = content.firstChild?.type.name === "tableRow";
   return join(content, areRows ? "\n" : "\n\n");
 }

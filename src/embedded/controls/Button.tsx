@@ -16,19 +16,19 @@ type ButtonKind =
   | "segmented-button-grey";
 
 type Props = {
-  /** Blue confirms, grey leaves, green adds; all others are tools. */
+  /** Blue buttons confirm, grey ones close, and green ones add something. All others are tools. */
   ui: ButtonKind;
   className?: string | undefined;
   text?: string | undefined;
   children?: ReactNode;
   icon?: ReactNode;
-  /** Names a button that shows an icon alone. */
+  /** The name of a button that only shows an icon. */
   label?: string | undefined;
   handler?: ((click: MouseEvent) => void) | undefined;
   disabled?: boolean | undefined;
   hidden?: boolean | undefined;
   isPressed?: boolean | undefined;
-  /** Each of several quick clicks counts. Elsewhere, who double-clicks means one. */
+  /** Each click counts. In all other buttons, a double click counts as one click. */
   isRepeatable?: boolean;
 };
 

@@ -50,7 +50,7 @@ test("keys lead through a menu, into what lies behind an item, and back to where
   await hand.click(page.getByText("Open"));
   await expect.poll(focused).toBe("Sort");
   for (const [key, text] of [
-    // What can't be chosen is passed.
+    // Skips the disabled item and the separator.
     ["{ArrowDown}", "Mix"],
     ["{ArrowRight}", "Column"],
     ["{ArrowUp}", "Row"],

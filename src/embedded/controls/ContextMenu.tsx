@@ -9,18 +9,21 @@ import "./context-menu.css";
 
 export interface MenuItem {
   readonly text: string;
-  /** Without it and without further items, it can't be chosen now. With both, a click does this. */
+  /**
+   * Called when the user chooses the item. An item without `act` and `items` is disabled. If it has both, a
+   * click calls `act`.
+   */
   readonly act?: (() => void) | undefined;
-  /** Undefined for what is never ticked. */
+  /** Undefined for items that never have a check mark. */
   readonly isTicked?: boolean | undefined;
   readonly items?: readonly MenuItem[] | undefined;
 }
 
-/** A line keeps groups of items apart. */
+/** An item, or a separator between groups of items. */
 export type MenuEntry = MenuItem | "line";
 
 type MenuProps = {
-  /** What the commands are about. */
+  /** The name of the menu for screen readers. */
   label: string;
   entries: readonly MenuEntry[];
   beside: Target;
@@ -28,7 +31,7 @@ type MenuProps = {
   onClose: () => void;
 };
 
-/** The commands on a thing. Some of them lead to further ones. */
+/** A menu of commands. Some of them open a submenu. */
 export function ContextMenu({ onClose, ...others }: MenuProps) {
   return (
     <Modal className="context-menu-layer" aria-label={others.label} onDismiss={onClose}>
@@ -39,25 +42,28 @@ export function ContextMenu({ onClose, ...others }: MenuProps) {
 
 type PanelProps = Omit<MenuProps, "onClose"> & {
   alignment: Alignment;
-  /** Its first item gets it. */
+  /** The first item gets the focus. */
   hasFocus: boolean;
-  /** Leads back to the menu before. */
+  /** Closes this submenu, and returns to the menu that opened it. */
   onLeave?: () => void;
-  /** The pointer has come to it. */
+  /** Called when the pointer enters the menu. */
   onReach?: () => void;
 };
 
 interface Opened {
   readonly item: MenuItem;
   readonly element: HTMLElement;
-  /** By a key or a click, after which one goes on in it. */
+  /** The submenu was opened by a key or a click, so it gets the focus. */
   readonly isEntered: boolean;
 }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
-/** Letters that follow each other as quickly belong to one word. */
+/** Letters belong to one word if the user types each one within this time after the last. */
 const TYPING_MS = 1000;
-/** On its way to further items, the pointer crosses others. Whoever means one of these rests there. */
+/**
+ * While a submenu is open, another item only replaces it after the pointer has rested there for this time.
+ * The pointer may cross other items on its way to the submenu.
+ */
 const REST_MS = 300;
 
 function MenuPanel(props: PanelProps) {
@@ -85,7 +91,10 @@ function MenuPanel(props: PanelProps) {
     opened?.element.focus();
     open(undefined);
   };
-  /** What was typed of a name up to now. A space begins none: it presses the item. */
+  /**
+   * Returns the letters that the user has typed so far. A space can't be the first one, because it presses
+   * the item.
+   */
   const type = ({ key, timeStamp }: KeyboardEvent) => {
     const { text, time } = typed.current;
     const before = timeStamp - time < TYPING_MS ? text : "";
@@ -118,7 +127,7 @@ function MenuPanel(props: PanelProps) {
       >
         {entries.map((entry, index) =>
           entry === "line" ? (
-            // biome-ignore lint/suspicious/noArrayIndexKey: lines are all alike.
+            // biome-ignore lint/suspicious/noArrayIndexKey: all separators are the same.
             <hr key={`line ${index}`} />
           ) : (
             <MenuButton
@@ -154,14 +163,14 @@ function MenuPanel(props: PanelProps) {
 type ButtonProps = {
   item: MenuItem;
   isOpen: boolean;
-  /** Shows the further items, if there are any. */
+  /** Opens the submenu, if there is one. */
   onOpen: (button: HTMLElement, isEntered: boolean) => void;
   onChoose: () => void;
 };
 
 function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
   const { text, act, isTicked, items } = item;
-  /** The pointer has come, and not moved here yet. */
+  /** The pointer has entered the item, but not moved there yet. */
   const isReached = useRef(false);
   return (
     <button
@@ -178,17 +187,18 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         isReached.current = true;
       }}
       onPointerMove={({ currentTarget, movementX, movementY }) => {
-        // Where it rests while a menu opens by a key, nobody has pointed at anything.
+        // Browsers also fire this event when the menu opens below a resting pointer. The user has not pointed
+        // at anything then.
         if (movementX === 0 && movementY === 0) return;
-        // What the item opens follows it in whether it has a frame.
+        // `passFocus` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
         if (isReached.current) passFocus(() => currentTarget.focus());
         isReached.current = false;
-        // Keys may have led away since, and into what lies behind an item.
+        // Since the pointer entered the item, the user may have moved the focus with the keyboard.
         if (currentTarget === document.activeElement) onOpen(currentTarget, false);
       }}
       onKeyDown={({ key, currentTarget }) => key === "ArrowRight" && onOpen(currentTarget, true)}
       onClick={({ currentTarget, nativeEvent }) => {
-        // A finger or a pen has no other way to what else there is.
+        // A tap opens the submenu, because fingers and pens have no other way to open it.
         const isTap = /touch|pen/.test((nativeEvent as PointerEvent).pointerType);
         if (items && (!act || isTap)) onOpen(currentTarget, true);
         else onChoose();
@@ -205,7 +215,7 @@ function listButtons(panel: HTMLElement | null): readonly HTMLButtonElement[] {
   return [...(panel?.querySelectorAll<HTMLButtonElement>("button:enabled") ?? [])];
 }
 
-/** Arrows go round. */
+/** After the last item, the arrow keys continue with the first one. */
 function findByKey(buttons: readonly HTMLButtonElement[], current: number, key: string) {
   const step = STEPS[key];
   if (step) return buttons.at((Math.max(current, step < 0 ? 0 : -1) + step) % buttons.length);
@@ -213,10 +223,13 @@ function findByKey(buttons: readonly HTMLButtonElement[], current: number, key: 
   return key === "End" ? buttons.at(-1) : undefined;
 }
 
-/** The next item that begins so. Further letters may go on with the one that the first has found. */
+/**
+ * Finds the next item that starts with this text. After the second letter, this may still be the current
+ * item.
+ */
 function findByText(buttons: readonly HTMLButtonElement[], current: number, text: string) {
   if (text === "") return undefined;
-  // The same letter again leads from one to the next.
+  // Typing the same letter again leads to the next item with this letter.
   const start = text === text.charAt(0).repeat(text.length) ? text.charAt(0) : text;
   const next = start.length === 1 ? current + 1 : current;
   const inTurn = [...buttons.slice(next), ...buttons.slice(0, next)];

@@ -5,16 +5,15 @@ import "./icon-button.css";
 
 type Props = {
   src: string;
-  /** Names it for screen readers, and under the pointer. */
+  /** The name for screen readers. It is also the tooltip. */
   label: string;
   onPress: () => void;
-  /** It takes something away for good. */
+  /** The button deletes something. */
   isDeleting?: boolean;
   disabled?: boolean | undefined;
   className?: string | undefined;
 };
 
-/** An icon that acts, without a border of its own. */
 export function IconButton({ src, label, onPress, isDeleting, disabled, className }: Props) {
   return (
     <button
@@ -23,7 +22,7 @@ export function IconButton({ src, label, onPress, isDeleting, disabled, classNam
       title={label}
       aria-label={label}
       disabled={disabled}
-      // The second click of two was meant for what is gone, not for what has taken its place.
+      // Ignore the second half of a double click, because another item may have moved to this place.
       onClick={isDeleting ? ignoreSecondHalf(onPress) : onPress}
     >
       <Icon src={src} />

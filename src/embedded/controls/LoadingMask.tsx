@@ -2,7 +2,10 @@ import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import "./loading-mask.css";
 
-/** Covers the positioned element around it while that waits. Quick answers don't let it flicker. */
+/**
+ * Covers the nearest positioned element around it while that is loading. The mask appears after a short
+ * delay, so that it doesn't flicker.
+ */
 export function LoadingMask({ isShown }: { isShown: boolean }) {
   const texts = useEmbeddedTexts();
   if (!isShown) return null;

@@ -2,7 +2,7 @@ import "./message-panel.css";
 
 type Props = { text: string; isHidden?: boolean };
 
-/** Stands in the middle, in place of content that isn't there. */
+/** A centred message, shown when there is no content. */
 export function MessagePanel({ text, isHidden }: Props) {
   if (isHidden) return null;
   return (

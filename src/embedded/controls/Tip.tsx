@@ -3,7 +3,7 @@ import "./tip.css";
 
 type Props = { text: string; children: ReactNode };
 
-/** Explains its content to whoever points at it or has the focus in it. */
+/** Shows an explanation while the pointer or the focus is on its content. */
 export function Tip({ text, children }: Props) {
   const id = useId();
   return (

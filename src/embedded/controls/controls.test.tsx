@@ -86,7 +86,7 @@ test("a pill's cross hands back the caller's own record, and all around it leads
   expect(remove.mock.calls[0]?.[0]).toBe(pills[1]);
   await expect.element(page.getByRole("button", { name: "Clear: Region" }).first()).toBeVisible();
   expect(open).not.toHaveBeenCalled();
-  // All else in the field opens the choice, as in a list.
+  // A click anywhere else in the field opens the selection, as in a select box.
   await hand.click(page.getByText("Region").first());
   expect(open).toHaveBeenCalledOnce();
 });
@@ -169,7 +169,7 @@ test("in a German page, listeners hear in German what lists find, take and give 
   const said = page.getByRole("log");
   const steps = [
     ["{Tab}{ArrowDown}", ""],
-    // It is chosen already.
+    // "Benelux" is already selected, so the list no longer contains it.
     ["ben", "Keine Ergebnisse für diese Suche gefunden."],
     ["{Backspace}{Backspace}{Backspace}ib", "Treffer: 1"],
     ["x", "Keine Ergebnisse für diese Suche gefunden."],
@@ -360,7 +360,7 @@ type WidgetsProps = {
   onChange: (checked: readonly CheckItem[]) => void;
 };
 
-/** Makes its list anew with each drawing. */
+/** Passes a new array each time it is rendered. */
 function Widgets({ items, onChange }: WidgetsProps) {
   const [count, setCount] = useState(0);
   const tell = (checked: readonly CheckItem[]) => {

@@ -15,7 +15,7 @@ const readTraces = readList(
   readObject<Trace>({ traceId: readWord, operationName: readWord, duration: readWord }, "traceId"),
 );
 
-/** What the server has noted about its latest work, for whoever asks support. */
+/** The traces of the server's latest operations. Users send them to support. */
 export class Diagnostics {
   readonly exchange = new Exchange(async (signal) => {
     this.traces = readTraces(await requestExtra(extras.traces(), { signal })) ?? [];
@@ -41,7 +41,7 @@ export class Diagnostics {
     }, COPIED_MS);
   }
 
-  /** One line for each trace. */
+  /** One line per trace, without a header. */
   get csv(): string {
     return this.traces
       .map((trace) => [trace.traceId, trace.operationName, trace.duration].map(quote).join(","))
@@ -49,7 +49,7 @@ export class Diagnostics {
   }
 }
 
-/** Only a field that would break its line needs it. Programs would take some for formulas. */
+/** Encodes a field. Without the apostrophe, spreadsheet programs would read some fields as formulas. */
 function quote(field = ""): string {
   const text = /^[=+\-@]/.test(field) ? `'${field}` : field;
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;

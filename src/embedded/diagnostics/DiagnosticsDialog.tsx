@@ -10,7 +10,7 @@ import { Diagnostics } from "./Diagnostics.ts";
 import "./diagnostics.css";
 
 const EXPORT_NAME = "tracesExport.csv";
-/** Most rows have one line, and most windows are no higher. */
+/** Estimates of the heights of a row and of the dialog, which are used until both have been measured. */
 const ROW_PX = 25;
 const ROOM_PX = 600;
 
@@ -100,7 +100,7 @@ const TraceCells = observer(function TraceCells({ trace, diagnostics }: CellProp
   return (
     <>
       <td>
-        {/* Always the same button, as it has the focus. */}
+        {/* This must stay the same button after copying, because it has the focus. */}
         <button
           type="button"
           className={isCopied ? "diagnostics-copied" : "diagnostics-trace"}

@@ -57,7 +57,7 @@ test("commas are in the way of no key", async () => {
   await expect.element(box).toHaveValue("1,345");
   await hand.press("Home", "ArrowRight", "Delete");
   await expect.element(box).toHaveValue("145");
-  // A second sign is none, and leaves the cursor where it was.
+  // A minus between digits is ignored, and the cursor stays where it was.
   await hand.type("-7");
   await expect.element(box).toHaveValue("1,745");
 });

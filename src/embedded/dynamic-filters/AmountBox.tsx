@@ -9,17 +9,17 @@ import { findMistake, groupSign, readTyped } from "./criteria/amounts.ts";
 type Props = {
   value: string;
   label: string;
-  /** The id of the text that says what is wrong with it. */
+  /** The id of the element that explains why the value is invalid. */
   explainedBy?: string;
   onChange: (text: string) => void;
 };
 
-/** A number that is shown with its thousands apart while it is typed. */
+/** A field for a number. It separates the thousands while the user types. */
 export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   const box = useRef<HTMLInputElement>(null);
-  /** How many characters stand behind the cursor, those between thousands aside. */
+  /** The number of characters after the cursor, without the separators between thousands. */
   const behind = useRef<number>(undefined);
-  /** What the next change brings along. */
+  /** The text that the next change inserts. */
   const added = useRef("");
   useLayoutEffect(() => {
     const { current: input } = box;
@@ -54,7 +54,7 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
         writeDecimalSign(event);
         if (mistake !== "NUMBER_UNCLEAR") skipGroupSign(event);
       }}
-      // What is taken back later moves the cursor.
+      // Reject invalid input here. If it were removed later, the cursor would move.
       onBeforeInput={(event) => {
         const { selectionStart, selectionEnd } = event.currentTarget;
         const { data } = event.nativeEvent;
@@ -70,7 +70,10 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
   );
 }
 
-/** What we put between thousands comes back at once, so a key that deletes takes the digit beyond it. */
+/**
+ * Moves the cursor over a separator before Backspace or Delete. The separator would be inserted again at
+ * once, so the key deletes the digit behind it.
+ */
 function skipGroupSign({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
   const { selectionStart: place, selectionEnd, value } = input;
   if (place === null || place !== selectionEnd) return;

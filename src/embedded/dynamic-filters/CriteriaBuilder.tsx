@@ -15,7 +15,7 @@ import { type Figure, figureForm } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
 
-/** The rules, and whether all of them must hold. */
+/** Edits the rules, and whether all of them must be true. */
 export const CriteriaBuilder = observer(function CriteriaBuilder({
   filter,
 }: {
@@ -24,9 +24,9 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
   const texts = useEmbeddedTexts();
   const builder = useRef<HTMLDivElement>(null);
   const count = filter.rows.length;
-  /** The place of the rule in which one goes on after one was added or deleted. */
+  /** The position of the rule to focus after a rule has been added or deleted. */
   const next = useRef<number>(undefined);
-  // In a low window a new rule stands below what is in view.
+  // In a low window, a new rule is below the visible part.
   useLayoutEffect(() => {
     if (next.current === undefined) return;
     const rules = builder.current?.querySelectorAll(".cb-measure-criteria");

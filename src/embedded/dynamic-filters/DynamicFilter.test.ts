@@ -206,7 +206,7 @@ test("a cube without the key of a stored filter says so, until another one is ch
     existingDynamicFilter: { cubeId: 2, accumulateBy: { keyId: 3 } },
   });
   await filter.exchange.load();
-  // The cube is chosen among the advanced options.
+  // The advanced options open, because the user can choose another cube there.
   expect([filter.isCubeUnfit, filter.isAdvancedShown, filter.canSave]).toEqual([true, true, false]);
   const [retail] = cubes;
   if (retail) filter.setCube(retail);
@@ -253,7 +253,7 @@ test("late answers about another cube change nothing", async () => {
   const { page, filter } = await open({ cubeId: 2 });
   page.server.delay("viewer/api/querycontext/measures", 60, 1);
   const slow = filter.exchange.load();
-  // The server has it by then.
+  // By now, the server has received the request.
   await new Promise((resolve) => setTimeout(resolve, 20));
   const [retail] = cubes;
   if (retail) filter.setCube(retail);
@@ -290,7 +290,7 @@ test("of two filters that were never saved, the one that is removed goes", async
         { isDynamic: true, selected: true, name: "Rules" },
       ]);
       proxy.setFilters([{ ...own, name: "Other stores" }]);
-      // Pages work on copies.
+      // Pages may pass copies of their filters.
       const rules = { name: "More rules", selected: true, filterTreeFilter: {} };
       proxy.setFilters([rules]);
       proxy.setFilters([{ ...rules }]);

@@ -17,21 +17,24 @@ import { IncludedFilters } from "./IncludedFilters.ts";
 import { makeFilterProxy } from "./makeFilterProxy.ts";
 import { listAvailable, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
-/** A rule in its place. Two may be alike. */
+/** A rule with an id, because two rules may be the same. */
 export interface RuleRow {
   readonly id: number;
   readonly rule: Rule;
 }
 
-/** The members of a key whose figures fulfil some rules. The server finds them, whenever it is asked. */
+/**
+ * A filter that selects the members whose figures fulfil some rules. The server determines them again each
+ * time.
+ */
 export class DynamicFilter {
   host: FilterHost;
   readonly exchange = new Exchange((signal) => this.#read(signal));
-  /** The dashboard in which it was begun. */
+  /** The handle of the dashboard in which the dialog was opened. */
   readonly #sid = getSid();
   readonly #stored: JsonObject;
   readonly #formula: Formula;
-  /** That of a stored filter, which stays. */
+  /** The key of a stored filter, which can't be changed. */
   readonly storedKey: FilterKey | undefined;
   keys: readonly FilterKey[] = [];
   key: FilterKey | undefined;
@@ -43,7 +46,7 @@ export class DynamicFilter {
   periods: string;
   dateSetup: DateSetup | undefined;
   hasOwnDates: boolean;
-  /** The kinds of filters in force that count as well. */
+  /** The kinds of active filters that the rules take into account. */
   appliedFilters: readonly string[];
   readonly included: IncludedFilters;
   isAdvancedShown = false;
@@ -70,17 +73,20 @@ export class DynamicFilter {
     this.#formula.rules.forEach(this.#add);
   }
 
-  /** It is kept at the server, and changed there. One that was never saved may have an empty id. */
+  /**
+   * The server has stored the filter, and saving changes it. A filter that was never saved may have an empty
+   * id.
+   */
   get isStored(): boolean {
     return Boolean(this.#stored.filterId);
   }
 
-  /** Nothing for one that is new. */
+  /** Empty for a new filter. */
   get name(): string {
     return readText(this.#stored.dynamicFilterName) ?? "";
   }
 
-  /** All that was entered. */
+  /** Everything that the user can enter. */
   get draft(): object {
     return this.#writeRecord();
   }
@@ -89,7 +95,7 @@ export class DynamicFilter {
     return listAvailable(this.measures, this.key?.keyId);
   }
 
-  /** The cube has no figures of the stored key. */
+  /** The chosen cube has no figures for the key of the stored filter. */
   get isCubeUnfit(): boolean {
     return this.exchange.isReady && this.#lacksStoredKey;
   }
@@ -103,7 +109,7 @@ export class DynamicFilter {
     return this.exchange.isReady && !this.isCubeUnfit && this.rows.every(isValid);
   }
 
-  /** Members of the chosen key have no such figure. */
+  /** Whether the chosen key lacks the measure that the rule tests. */
   isUnavailable({ tested }: Rule): boolean {
     const isTested = ({ value }: Option) => value === tested.id;
     return (
@@ -111,7 +117,7 @@ export class DynamicFilter {
     );
   }
 
-  /** Under its present name. Those that are stored may have an old one, or none. */
+  /** Returns a measure with its current name. In a stored rule, the name may be outdated or missing. */
   findMeasure({ id, label }: Figure): Measure {
     const all = this.measures.flatMap(({ options }) => options);
     return all.find(({ value }) => value === id) ?? { value: id, label, availableIn: [] };
@@ -121,7 +127,7 @@ export class DynamicFilter {
     this.isAnd = isAnd;
   }
 
-  /** On the first measure that the key has. */
+  /** The new rule tests the first measure that the key has. */
   addRule(): void {
     const [group = this.measures[0]] = this.availableMeasures;
     const [measure] = group?.options ?? [];
@@ -164,7 +170,10 @@ export class DynamicFilter {
     this.appliedFilters = kinds;
   }
 
-  /** Own dates count as soon as the page's dialog has set some. */
+  /**
+   * Opens the host page's dialog for dates. The filter has its own dates as soon as the user has chosen some
+   * there.
+   */
   setOwnDates(hasOwnDates: boolean): void {
     if (hasOwnDates) this.editDate();
     else if (this.hasOwnDates) {
@@ -208,13 +217,13 @@ export class DynamicFilter {
     } else updateWidget(shown);
   }
 
-  /** The page asks for a name, and calls back. */
+  /** Lets the host page ask the user for a name. The page then calls back to save the filter. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
     this.exchange.stay();
     if (this.rows.length > 0) {
       const { draft } = this;
-      // The user may go on while the page asks for a name: what was written then is saved, and no more.
+      // The user may continue while the page asks for a name. Only the input up to now is saved.
       this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), (...named) =>
         this.#saveFilter(draft, ...named),
       );
@@ -227,7 +236,7 @@ export class DynamicFilter {
   ): Promise<Awaited<ReturnType<SaveFilter>>> {
     let response: Response | undefined;
     let answer: unknown;
-    // The user may have chosen another cube, of which the keys are being read.
+    // This waits if the user has chosen another cube, and its keys are still loading.
     const isSaved = await this.exchange.saveInTurn(async () => {
       const onResponse = (given: Response) => {
         response = given;
@@ -236,14 +245,14 @@ export class DynamicFilter {
       answer = await ask(address, { method: "POST", body, onResponse });
     });
     if (isSaved) this.exchange.work.keep(draft);
-    // The page hears all that comes as a success, also where it only says why nothing was saved.
+    // The page gets each answer with a success status, even if it only says why nothing was saved.
     const isAnswered = isSaved || response?.ok === true;
     if (!isSaved && response?.ok) answer = readAnswer(await response.clone().text());
     onDone?.(isAnswered, response, answer);
     return isAnswered && answer;
   }
 
-  /** Both answers count together, whichever comes first. */
+  /** Loads the keys and the measures of the cube. They are applied together when both have arrived. */
   async #read(signal: AbortSignal): Promise<void> {
     const { dashboardId, widgetId } = this.host;
     const cubeId = this.cube.value;
@@ -259,7 +268,7 @@ export class DynamicFilter {
       ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
-    // Whatever else comes with it, there are no keys then.
+    // With this message, there are no keys, whatever else the answer contains.
     const reason = readText(toObject(keys).errorMessage);
     if (reason) refuse(reason);
     const named = toList<FilterKey>(keys)
@@ -273,7 +282,7 @@ export class DynamicFilter {
     this.measures = measures;
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
-    // The reason why nothing can be saved stands there.
+    // The advanced options show the reason why the filter can't be saved.
     if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
     if (keys.length > 0) this.included.keepKeys(keys.map(({ keyId }) => keyId));
   }
@@ -311,7 +320,7 @@ export class DynamicFilter {
     };
   }
 
-  /** As the server keeps it. */
+  /** Returns the filter in the server's format. */
   #writeRecord(): object {
     const { filterId, dynamicFilterName, parentFolderId, parentFolderName } = this.#stored;
     const rules = this.rows.map(({ rule }) => rule);
@@ -338,7 +347,7 @@ export class DynamicFilter {
   }
 }
 
-/** A refusal without a word of the server is told as such. */
+/** Like `request`, but with another message for the user if the server gives no reason. */
 async function ask(...question: Parameters<typeof request>): Promise<unknown> {
   try {
     return await request(...question);

@@ -43,7 +43,7 @@ test("rules are made, deleted and applied by keyboard alone", async () => {
   await expect.poll(() => values.elements().length).toBe(2);
   const second = page.getByRole("group", { name: "2" });
   await expect.element(second.getByRole("combobox", { name: "Measure" })).toHaveFocus();
-  // One goes on in the new rule and, once that is gone, in its neighbour.
+  // The focus is in the new rule. After it is deleted, the focus moves to the rule beside it.
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
   await expect.poll(() => values.elements().length).toBe(1);
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Backspace}9000000{Enter}");
@@ -141,7 +141,7 @@ test("what is being applied, or was applied, is left without a question", async 
   await hand.press("Escape");
   expect(closeView).toHaveBeenCalledOnce();
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  // With the page, what is still on its way might be lost.
+  // If the user closed the page now, the request might be lost.
   expect(isPageFree()).toBe(false);
   answer(Response.json({}));
   await expect.poll(isPageFree).toBe(true);

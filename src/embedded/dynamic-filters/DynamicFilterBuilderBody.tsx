@@ -16,7 +16,7 @@ import "./dynamic-filters.css";
 
 const FilterContext = createContext<DynamicFilter | undefined>(undefined);
 
-/** Holds a filter that is made or changed, for the view in it. */
+/** Holds the filter that the user creates or edits, for the view inside. */
 export function DynamicFilterState({ children, ...host }: FilterHost & { children?: ReactNode }) {
   const [filter] = useState(() => new DynamicFilter(host));
   useEffect(() => {
@@ -25,7 +25,7 @@ export function DynamicFilterState({ children, ...host }: FilterHost & { childre
   return <FilterContext value={filter}>{children}</FilterContext>;
 }
 
-/** Builds a filter from rules on figures. */
+/** A dialog that builds a filter from rules about figures. */
 export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
   const texts = useEmbeddedTexts();
   const filter = useAround(FilterContext, "DynamicFilterState");

@@ -7,12 +7,12 @@ export interface Equivalent extends Option {
   readonly id?: unknown;
 }
 
-/** Dates as the page describes them. */
+/** A selection of dates, in the page's own format. */
 export interface DateSetup extends JsonObject {
   readonly name?: string;
 }
 
-/** What the page's dialogs for filters and dates report to. */
+/** The host page's dialogs for filters and dates pass the user's choices to this object. */
 export interface FilterUpdateProxy {
   applySelections(
     selections: { readonly filterItems?: readonly FilterItem[] },
@@ -21,31 +21,34 @@ export interface FilterUpdateProxy {
   filtersEqual(one: FilterItem, other: FilterItem): boolean;
   useClientManagedFilters(): boolean;
   setDynamicDateSetup(dateSetup?: DateSetup | null): void;
-  /** Of these, it takes over the `selected` ones, and drops the others. */
+  /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
   setFilters(items: readonly FilterItem[]): void;
 }
 
-/** The page's dialog for filters, as long as it is open. */
+/** The host page's dialog for filters, while it is open. */
 export interface OpenFiltersDialog {
   readonly isDestroyed?: boolean;
   setFilterItems?(items: readonly FilterItem[]): void;
 }
 
-/** Calls back with what became of it, and gives the server's answer, or false. */
+/**
+ * Saves the filter, and calls `onDone` with the result. Returns the server's answer, or false if there was
+ * none.
+ */
 export type SaveFilter = (
   body: object,
   onDone?: (isSaved: boolean, response?: Response, answer?: unknown) => void,
 ) => Promise<unknown>;
 
-/** What the page tells of a dynamic filter that is made or changed, and what it does itself. */
+/** What the host page provides for a dynamic filter. */
 export interface FilterHost {
-  /** As the server keeps it. Absent for a new one. */
+  /** In the server's format. Missing for a new filter. */
   readonly existingDynamicFilter?: JsonObject | null;
   readonly availableCubeOptions?: readonly Option<unknown>[];
   readonly cubeId?: unknown;
   readonly equivs?: readonly Equivalent[];
   readonly dateSetupId?: unknown;
-  /** Absent for a filter of the whole dashboard. */
+  /** Missing for a filter of the whole dashboard. */
   readonly widgetId?: WidgetId | null;
   readonly dashboardId?: unknown;
   readonly autoApply?: boolean;
@@ -54,7 +57,7 @@ export interface FilterHost {
   readonly useDashboardFilters?: boolean;
   readonly applyDafToDynamicFilters?: boolean;
   readonly isTrendWidget?: boolean;
-  /** The filter that is changed, as it stands among those of the widget. */
+  /** This filter, as it appears in `existingWidgetFiltersList`. */
   readonly existingDynamicFilterNodeItem?: FilterItem;
   openFilters?(
     items: readonly FilterItem[],
@@ -63,7 +66,7 @@ export interface FilterHost {
   ): OpenFiltersDialog | undefined;
   editDate?(dateSetups: readonly DateSetup[], proxy: FilterUpdateProxy): unknown;
   closeView(): void;
-  /** The page asks for a name, and has the filter saved under it. */
+  /** Asks the user for a name, and calls `save`. */
   onSaveDynamicFilterButtonClick?(body: object, save: SaveFilter): void;
   onAdvancedOptionsVisibilityStateChanged?(isShown: boolean): void;
 }

@@ -4,10 +4,15 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
 import { type FilterItem, includeItem, mergeItems } from "./filterItems.ts";
 
-/** The filters that a dynamic filter brings along. The page's dialog shows the same ones while it is open. */
+/**
+ * Other filters that are a part of a dynamic filter. The host page's dialog shows the same ones while it is
+ * open.
+ */
 export class IncludedFilters {
   items: readonly FilterItem[];
-  /** They are about keys that the chosen cube lacks, and come back with one that has them. */
+  /**
+   * Filters for keys that the chosen cube lacks. They return when the user chooses a cube with these keys.
+   */
   #unfit: readonly FilterItem[] = [];
   #dialog: OpenFiltersDialog | undefined;
 
@@ -20,7 +25,7 @@ export class IncludedFilters {
     this.#dialog = dialog;
   }
 
-  /** Of these, the `selected` ones are added or replaced, and the others go. */
+  /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
   merge(given: readonly FilterItem[]): void {
     this.#set(mergeItems(this.items, given));
   }
@@ -34,7 +39,7 @@ export class IncludedFilters {
     this.#set([]);
   }
 
-  /** Leaves only those that are about one of these keys. */
+  /** Keeps only the filters for these keys. */
   keepKeys(keyIds: readonly unknown[]): void {
     const known = new Set(keyIds.map(String));
     const isFit = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));

@@ -4,7 +4,7 @@ import type { FilterItem } from "./filterItems.ts";
 
 const NO_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
 
-/** The filters in force that each choice stands for. */
+/** Finds the active filters of each kind. */
 const SOURCES: Readonly<Record<string, (host: FilterHost) => readonly FilterItem[]>> = {
   workspace: (host) =>
     host.useDashboardFilters || host.applyDafToDynamicFilters
@@ -34,7 +34,10 @@ function ofWidget(host: FilterHost, isOfRecipient: boolean): readonly FilterItem
   );
 }
 
-/** What the choices come to at present: "Workspace : Region, Widget Linking : Stores - Benelux". */
+/**
+ * Lists the active filters of the chosen kinds, for example "Workspace : Region, Widget Linking : Stores -
+ * Benelux".
+ */
 export function summarizeApplied(host: FilterHost, chosen: readonly Option[]): string {
   return chosen
     .flatMap(({ value, label }) => {

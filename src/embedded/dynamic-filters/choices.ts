@@ -3,7 +3,7 @@ import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 
 type Choices = Readonly<Record<string, keyof EmbeddedTexts>>;
 
-/** Which figure of a measure is tested. */
+/** The figure of a measure that a rule tests. */
 export const PARAMETERS: Choices = {
   this: "IDS_ST_OFTHESE_ADV_TIME_THIS",
   last: "IDS_ST_OFTHESE_ADV_TIME_LAST",
@@ -11,7 +11,7 @@ export const PARAMETERS: Choices = {
   change: "IDS_SORT_DLG_RB_PERC_CHANGE",
 };
 
-/** In which periods the rules must hold. */
+/** The periods in which the rules must be true. */
 export const PERIODS: Choices = {
   allTotal: "ALL_PERIODS_IN_TOTAL",
   firstAndLastTimeFrames: "FIRST_AND_LAST_PERIOD",

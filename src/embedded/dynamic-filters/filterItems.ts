@@ -2,7 +2,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { isSameId } from "../host/HostApi.ts";
 import { withoutMarks } from "../text/withoutMarks.ts";
 
-/** A filter as the page knows it: chosen members, a saved collection, or rules like ours. */
+/** A filter in the page's format: chosen members, a saved collection, or a dynamic filter. */
 export interface FilterItem extends JsonObject {
   readonly keyId?: unknown;
   readonly dimId?: unknown;
@@ -15,14 +15,14 @@ export interface FilterItem extends JsonObject {
   readonly filterTreeFilter?: {
     readonly filterId?: unknown;
     readonly categoryId?: unknown;
-    /** Of one that was never saved. */
+    /** Only exists if the filter was never saved. */
     readonly criteriaFormula?: unknown;
     readonly formulaString?: string;
   } | null;
   readonly selected?: boolean;
 }
 
-/** Pages may as well leave it out. */
+/** Means that there is no dimension. Pages may also leave out the field. */
 const NO_DIMENSION = -1;
 
 export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
@@ -32,7 +32,10 @@ export function isOfSameDimension(one: FilterItem, other: FilterItem): boolean {
   );
 }
 
-/** One that was never saved has no id, and is the same as itself alone, or as a page's copy of it. */
+/**
+ * Whether both are the same filter. A filter that was never saved has no id, so it only equals itself and the
+ * page's copies of it.
+ */
 export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   const { filterTreeFilter: rules } = one;
   if (one === other || (rules && rules === other.filterTreeFilter)) return true;
@@ -47,7 +50,10 @@ export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
   return !one.collection === !other.collection && isSameNumber && !isSavedElsewhere(one, other);
 }
 
-/** Each place may have numbers of its own for what is saved there. Pages may leave out parts of it. */
+/**
+ * Filters that were saved in different places may have the same id. This only compares the parts of a place
+ * that both filters contain.
+ */
 function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
   const places = placeOf(other);
   return placeOf(one).some(
@@ -55,14 +61,17 @@ function isSavedElsewhere(one: FilterItem, other: FilterItem): boolean {
   );
 }
 
-/** Rules may be about another key by now, and have no category until they are saved. */
+/**
+ * Returns the ids of the place in which a filter is saved. That of a dynamic filter is only its category,
+ * because its key may have changed.
+ */
 function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: FilterItem) {
   return collection
     ? [collection.categoryId ?? categoryId, keyId, dimId]
     : [filterTreeFilter?.categoryId || undefined];
 }
 
-/** Of those that are given, the selected ones are added or replaced, and the others go. */
+/** Adds or replaces the given filters that are `selected`, and removes the others among them. */
 export function mergeItems(
   items: readonly FilterItem[],
   given: readonly FilterItem[],
@@ -74,7 +83,7 @@ export function mergeItems(
   }));
 }
 
-/** As one that the dynamic filter itself brings along. */
+/** Marks a filter as a part of the dynamic filter. */
 export function includeItem(item: FilterItem): FilterItem {
   return { ...item, group: "includedFilters" };
 }
@@ -83,7 +92,7 @@ export function nameItem(item: FilterItem): string {
   const name = withoutMarks(String(item.name ?? ""));
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;
-    // One about a key itself has no dimension.
+    // A filter for a key itself has no dimension.
     return `${item.dimensionDescription || item.keyDescription || name} (${count})`;
   }
   return String(item.collectionName || item.collectionListDisplayText || name);

@@ -3,19 +3,21 @@ import type { Option } from "../controls/choices/Select.tsx";
 import { isSameId } from "../host/HostApi.ts";
 import type { Equivalent, FilterHost } from "./FilterHost.ts";
 
-/** Whose members are chosen, as the server lists it. */
+/** A key whose members can be filtered, as the server lists it. */
 export interface FilterKey extends Option<unknown> {
   readonly keyId: unknown;
 }
 
-/** That of a stored filter. */
 export function readKey(stored: unknown): FilterKey | undefined {
   const { keyId, keyDescription, label } = toObject(stored);
   if (keyId == null) return undefined;
   return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };
 }
 
-/** That of a stored filter, else the one that the page wants. It need not offer any to choose from. */
+/**
+ * Returns the cube of the stored filter, or the one that the host page requests. The page's list of cubes may
+ * be empty.
+ */
 export function findCube(host: FilterHost): Option<unknown> {
   const { availableCubeOptions: cubes = [], cubeId = 0, existingDynamicFilter } = host;
   const wanted = existingDynamicFilter ? existingDynamicFilter.cubeId : cubeId;

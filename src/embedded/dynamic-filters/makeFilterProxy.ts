@@ -3,7 +3,7 @@ import { isOfSameDimension } from "./filterItems.ts";
 
 type Takers = Pick<FilterUpdateProxy, "setFilters" | "setDynamicDateSetup">;
 
-/** Lets the page's dialogs for filters hand on what is chosen in them. */
+/** Creates the object to which the host page's dialogs pass the chosen filters and dates. */
 export function makeFilterProxy({ setFilters, setDynamicDateSetup }: Takers): FilterUpdateProxy {
   return {
     applySelections: ({ filterItems = [] }, onDone) => {

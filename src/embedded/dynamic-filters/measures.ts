@@ -8,7 +8,7 @@ import {
 import type { Option } from "../controls/choices/Select.tsx";
 
 export interface Measure extends Option {
-  /** The ids of the keys whose members have figures of it. */
+  /** The ids of the keys whose members have this measure. */
   readonly availableIn: readonly string[];
 }
 
@@ -31,7 +31,7 @@ export const readMeasures: Reader<readonly MeasureGroup[]> = readList(
   readObject<MeasureGroup>({ label: readText, options: readList(readMeasure) }, "options"),
 );
 
-/** Those that members of a key can be tested by. */
+/** Returns the measures that the members of this key have. */
 export function listAvailable(
   groups: readonly MeasureGroup[],
   keyId: unknown,

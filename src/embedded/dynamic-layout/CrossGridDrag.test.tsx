@@ -15,7 +15,7 @@ function place(x: number, y: number, width: number, height: number) {
   return ["desktop", "tablet"].map((breakpointName) => ({ breakpointName, ...cells }));
 }
 
-/** A dashboard with a widget, and a tab group in which another one stands. */
+/** Shows a dashboard with one widget, and with a tab group that contains another one. */
 async function showDashboard(canBePlacedInTabGroup = true, scale = 1, name = "desktop") {
   const configs = [{ name, breakpoint: 0, cols: 12, rowHeight: 30 }];
   const host = {
@@ -76,7 +76,7 @@ async function showDashboard(canBePlacedInTabGroup = true, scale = 1, name = "de
   return { host, told };
 }
 
-/** Holds a widget 10 px from its corner, and moves it. */
+/** Presses a widget 10 px from its corner, and moves it by this distance. */
 async function drag(text: string, [x, y]: readonly [number, number]) {
   const finger = hand.fingerOn(page.getByText(text).first().element());
   await finger.press([10, 10]);
@@ -87,7 +87,7 @@ async function drag(text: string, [x, y]: readonly [number, number]) {
   return finger;
 }
 
-/** The browser counts its pointers on. */
+/** Finds the id of the pointer that drags the cell. Browsers use another one each time. */
 function heldPointer(): number {
   const cell = document.querySelector(".embedded-draggable-dragging");
   const ids = Array.from({ length: 1000 }, (_, id) => id);

@@ -4,19 +4,19 @@ import { findPointer, scaleOf } from "../../shared/ui/scaleOf.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 import { isInMode } from "../host/page.ts";
 
-/** A grid of the page, and how large a column and a row of it are. */
+/** A grid in the page, with the size of its columns and rows. */
 interface GridArea {
   readonly view: HTMLElement;
-  /** The tab group in which it lies, if it does. */
+  /** The tab group that contains the grid, if there is one. */
   readonly tabGroup: Element | null;
   readonly columnWidth: number;
   readonly rowHeight: number;
 }
 
 /**
- * A cell that is dragged over the grids of the page: that of the dashboard, and those in tabs. The
- * grid that it comes from moves it within itself; over another one, a ghost shows what it would be
- * there. The page is told where it was dropped, and moves the widget.
+ * A cell that the user drags over the grids of the page: the dashboard's own one, and those in tabs. Within
+ * its own grid, that grid moves the cell. Over another grid, a ghost shows the size that the cell would have
+ * there. After the drop, the host page moves the widget.
  */
 export class CrossGridDrag {
   readonly #cell: DraggedCell;
@@ -36,7 +36,7 @@ export class CrossGridDrag {
     this.#ghost.textContent = cell.entry.title ?? "";
     const [root] = this.#areas;
     root?.view.after(this.#ghost);
-    // Out of a tab, it may land there.
+    // A cell from a tab can be dropped on the dashboard's own grid.
     if (root && this.#from) invokeApi("setGridLines", true, root.view);
   }
 
@@ -51,13 +51,13 @@ export class CrossGridDrag {
     if (leaves) this.#placeGhost(x, y);
   }
 
-  /** The cell was let go. Its own grid has given it a place already. */
+  /** Call when the user has dropped the cell. Its own grid has already given it a position. */
   finish(change: LayoutChange): void {
     this.#showGhost(undefined);
     this.#ghost.remove();
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);
     const { event, layoutItem } = change;
-    // The page has taken the widget off meanwhile.
+    // The host page has removed the widget during the drag.
     if (!layoutItem) return;
     const { grab, entry } = this.#cell;
     const wrapper = wrapperAt(event);
@@ -65,7 +65,7 @@ export class CrossGridDrag {
     const to = wrapper?.closest(".tabcontainer") ?? null;
     const drop: Drop = [change, layoutItem, event, wrapper, grab.x, grab.y];
     const canLeave = !this.#isTabGroup && (from || entry.canBePlacedInTabGroup);
-    // Taken out of the hand, such as for a second finger, it stays where it was.
+    // The browser may cancel a drag, for example because of a second finger. The cell then stays in its grid.
     const isDropped = event.type === "pointerup";
     if (from === to || !canLeave || !isDropped) this.#invokeApi("updateWidgetLayout", change);
     else if (from && to) this.#invokeApi("fromTabToTab", from, to, ...drop);
@@ -73,7 +73,7 @@ export class CrossGridDrag {
     else if (to) this.#invokeApi("fromDesktopToTab", to, ...drop);
   }
 
-  /** Whether it would leave its grid for the one under the pointer, or for the dashboard's own. */
+  /** Whether the cell would leave its grid for the one under the pointer, or for the dashboard's own. */
   #leavesFor(under: GridArea | undefined): boolean {
     if (this.#from) return under?.tabGroup !== this.#from.closest(".tab-widget");
     return under !== undefined && this.#cell.entry.canBePlacedInTabGroup === true;
@@ -88,7 +88,7 @@ export class CrossGridDrag {
     this.#ghost.style.top = `${Math.trunc((y - top - grab.y) / scale + room.scrollTop)}px`;
   }
 
-  /** In the place of the cell itself, and of the mark in its own grid. */
+  /** Shows the ghost in place of the cell and its placeholder, or hides it if there is no other grid. */
   #showGhost(area: GridArea | undefined): void {
     const { node, item } = this.#cell;
     node.closest(".embedded-grid-layout")?.classList.toggle("is-left", area !== undefined);
@@ -100,11 +100,11 @@ export class CrossGridDrag {
   }
 }
 
-/** The dashboard's own grid is the first of the page. */
+/** Finds all grids of the page. The dashboard's own is the first one. */
 function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
   const isMobile = isInMode("previewMobileLayout");
   const usual = configs.find(({ name }) => name === (isMobile ? "mobile" : "desktop"));
-  // Grids in tabs know only the configuration in force.
+  // Grids in tabs only have the current configuration.
   const { cols = 1, rowHeight = 1 } = usual ?? configs[0] ?? {};
   return [...document.querySelectorAll(".dynamic-wrapper")].flatMap((wrapper) => {
     const view = wrapper.querySelector<HTMLElement>(".embedded-grid-layout-parent");
@@ -116,11 +116,11 @@ function findGrids(configs: readonly BreakpointConfig[]): readonly GridArea[] {
 }
 
 function contains({ left, right, top, bottom, width }: DOMRect, x: number, y: number): boolean {
-  // Grids in tabs that are out of sight have no size.
+  // Grids in hidden tabs have no size.
   return width > 0 && x >= left && x <= right && y >= top && y <= bottom;
 }
 
-/** Through whatever lies over it, the dragged cell too. */
+/** Finds the grid at this position, even if something covers it, such as the dragged cell. */
 function wrapperAt({ clientX, clientY }: MouseEvent): Element | undefined {
   const { clientWidth, clientHeight } = document.documentElement;
   const x = Math.min(Math.max(clientX, 1), clientWidth - 1);

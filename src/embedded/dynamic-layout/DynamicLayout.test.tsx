@@ -22,7 +22,10 @@ function place(breakpointName: string, x: number, y: number, width: number, heig
   return { breakpointName, position: { x, y }, size: { width, height } };
 }
 
-/** Two widgets side by side, each two columns wide and two rows high, in a page of the given width. */
+/**
+ * Shows two widgets side by side, each two columns wide and two rows high. `resize` changes the width of the
+ * page.
+ */
 async function showGrid(isMovable = true) {
   const changes: LayoutChange[] = [];
   const host = {
@@ -58,7 +61,7 @@ async function showGrid(isMovable = true) {
   return { changes, host, pressed, resize, widgets };
 }
 
-/** The place of a widget's cell, in columns and rows. */
+/** Returns the position and the size of a widget's cell, in columns and rows. */
 function unitsOf(title: string): readonly number[] {
   const cell = page.getByText(title).element().closest(".embedded-grid-item");
   const grid = cell?.parentElement?.getBoundingClientRect();
@@ -228,7 +231,7 @@ test("its style sheets leave the page around it alone", async () => {
         ? [...(rule.cssRules as CSSRuleList)].flatMap(selectorsOf)
         : [];
   const selectors = [...document.styleSheets]
-    // The others belong to the page that runs the tests.
+    // The other style sheets belong to the page that runs the tests.
     .filter(
       ({ ownerNode }) => ownerNode instanceof Element && ownerNode.hasAttribute("data-vite-dev-id"),
     )

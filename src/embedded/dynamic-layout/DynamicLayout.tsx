@@ -24,37 +24,37 @@ type Props = RoomProps & {
 
 type RoomProps = Spacing & {
   breakpointConfigs: readonly BreakpointConfig[];
-  /** In pixels. Where there is less room, the grid is scrolled. */
+  /** In pixels. If there is less room, the grid scrolls. */
   minWidthBeforeScrolling?: number | undefined;
   /** 1 for the grid of the dashboard itself, 2 for one in a tab. */
   levelDetails?: { readonly level?: number } | undefined;
-  /** Widgets are dragged by their elements of class `widget-drag-handle`. */
+  /** The user drags widgets by their elements with the class `widget-drag-handle`. */
   useEmbeddedWidgets?: boolean | undefined;
   backgroundImage?: string | undefined;
   dashboardBackgroundColor?: string | undefined;
 };
 
-/** Counts before what the configurations say of it. */
+/** Values by the name of the breakpoint. They replace those in `breakpointConfigs`. */
 interface Spacing {
   readonly cols?: ByBreakpoint<number> | undefined;
   readonly margin?: ByBreakpoint<Pair> | undefined;
   readonly containerPadding?: ByBreakpoint<Pair> | undefined;
 }
 
-/** Widgets on the grid that belongs to the room they have, for hosts that leave its choice to us. */
+/** Shows widgets in a grid, with the breakpoint that fits the available width. */
 export function DynamicLayout({ widgets, ...others }: Props) {
-  // Read at each drawing of the page, which may have changed its own list and given the same one again.
+  // Not memoised, because the page may change its list and pass the same array again.
   return <Room entries={widgets.map(entryOf)} {...others} />;
 }
 
-/** Is drawn at each new width. Its widgets stay the same ones meanwhile. */
+/** Rendered for each new width, but with the same `entries`, so that the widgets are not rendered again. */
 function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   const { breakpointConfigs, minWidthBeforeScrolling = 0, entries, levelDetails } = props;
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
   const { cols, margin, containerPadding } = props;
   const { invokeApi } = useAppState();
-  // It reports of the whole dashboard. Browsers open only six connections to a server, which must not
-  // all be taken by grids in tabs.
+  // The stream reports changes of the whole dashboard, so grids in tabs don't need one. Browsers only open
+  // six connections to a server.
   useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
   const room = useRef<HTMLDivElement>(null);
   const [available, setAvailable] = useState({ width: 0, height: 0 });
@@ -62,7 +62,7 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
     if (!room.current) return;
     const observer = new ResizeObserver(([entry]) => {
       const { width = 0, height = 0 } = entry?.contentRect ?? {};
-      // Out of sight it has none.
+      // A hidden grid has no width. Keep its last size.
       if (width > 0) setAvailable({ width, height });
     });
     observer.observe(room.current);
@@ -70,16 +70,19 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   }, []);
 
   useLayoutEffect(() => {
-    // For the styles. If they looked for the grid themselves, each change in any view would cost them.
+    // For the styles. Without this class, they would need `:has()`, which would slow down each change in a
+    // view.
     const view = room.current?.parentElement;
     view?.classList.add("holds-page-widgets");
-    // The page's widgets are translated and checked as it says itself.
+    // Undo what `makePlace` has set: the page decides whether its own widgets are translated and
+    // spell-checked.
     view?.classList.remove("notranslate");
     for (const name of ["translate", "spellcheck"]) view?.removeAttribute(name);
     return () => view?.classList.remove("holds-page-widgets");
   }, []);
 
-  // What the grid makes of its room must not decide about the breakpoint, or it might never rest.
+  // Choose the breakpoint by the available width, and not by that of the grid. Otherwise, the grid might keep
+  // switching between two breakpoints.
   const widest = available.width > 0 ? Math.max(available.width, minWidthBeforeScrolling) : 0;
   const config = widest > 0 ? calculateCurrentBreakpoint(breakpointConfigs, widest) : undefined;
   const width = config ? Math.max(Math.min(widest, limitOf(config)), minWidthBeforeScrolling) : 0;
@@ -140,7 +143,7 @@ function spaceOut(config: BreakpointConfig, given: Spacing): BreakpointConfig {
   };
 }
 
-/** Only desktops have more room than a grid can use. */
+/** Only the desktop layout has a maximum width. */
 function limitOf({ name, maxWidth = 0 }: BreakpointConfig): number {
   return name === "desktop" && maxWidth > 0 ? maxWidth : Number.POSITIVE_INFINITY;
 }

@@ -3,7 +3,7 @@ import type { DynamicWidgetEntry } from "../../shared/dashboard-grid/widgetEntri
 import type { PageComponent } from "../host/hostPage.ts";
 import "./hosted-widget.css";
 
-/** A widget that its host draws in an element of its own, or has us draw. */
+/** A widget that the host page draws in an element of its own, or that React renders here. */
 export interface HostedWidget extends Omit<DynamicWidgetEntry, "renderable"> {
   readonly renderable: PageComponent | Element | ReactNode;
 }
@@ -23,16 +23,16 @@ export function entryOf({ renderable, ...entry }: HostedWidget): DynamicWidgetEn
   };
 }
 
-/** What can be drawn by us is none. */
+/** Whether this is a component of the page, and not something that React can render. */
 function isComponent(renderable: HostedWidget["renderable"]): renderable is PageComponent {
   const isDrawn = isValidElement(renderable) || Array.isArray(renderable);
   return typeof renderable === "object" && renderable !== null && !isDrawn;
 }
 
-/** The host's element keeps the styles of its page. */
+/** Contains an element of the host page, which keeps the page's styles. */
 function Hosted({ element }: { element: Element }) {
   const hold = (place: Element | null) => {
-    // Put in again, it would lose the focus and how far it is scrolled.
+    // If the element were inserted again, it would lose the focus and its scroll position.
     if (place && element.parentElement !== place) place.replaceChildren(element);
   };
   return <div className="embedded-hosted" ref={hold} />;

@@ -13,7 +13,6 @@ type Props = {
   hostContainer: HostWindow;
   sid: string;
   widgetId: WidgetId;
-  /** The page has a dialog of its own for what the widget measures. */
   openMeasuresDialog?: () => void;
   allowShowMeasuresButton?: boolean;
 };

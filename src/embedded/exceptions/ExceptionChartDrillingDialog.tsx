@@ -16,13 +16,16 @@ type DrillChoice = (typeof CHOICES)[number]["choice"];
 
 type Props = {
   hostContainer: HostWindow;
-  /** What there is to drill into. */
+  /** The choices that are offered. Missing ones are hidden. */
   visibilityMap?: Readonly<Partial<Record<DrillChoice, boolean>>>;
-  /** Without a choice, it is a drill like any other. */
+  /** Drills into the member. Without a choice, this is a drill as in any other widget. */
   doDownlevel: (choice?: DrillChoice) => void;
 };
 
-/** Asks which of the members that an exception chart has counted are wanted. */
+/**
+ * Asks the user which members to drill into: those that have passed or failed the test of an exception chart,
+ * in this or the last period.
+ */
 export function ExceptionChartDrillingDialog(props: Props) {
   const { hostContainer, visibilityMap = {}, doDownlevel } = props;
   const texts = useEmbeddedTexts();

@@ -12,7 +12,7 @@ import { forChanged, updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** The keys of their names. Any other column is called by its id. */
+/** The text keys for the names of columns. Other columns are shown by their ids. */
 const COLUMN_TEXTS: Readonly<Record<string, string>> = {
   de_totals: "IDS_TOTALS_TITLE",
   de_passed: "IDS_CDTYPE_PASSED",
@@ -23,17 +23,17 @@ const COLUMN_TEXTS: Readonly<Record<string, string>> = {
 
 export interface ExceptionColumn extends CheckItem {
   readonly id: string;
-  /** Whether the widget shows it now. */
+  /** Whether the widget shows the column now. */
   readonly checked: boolean;
 }
 
-/** Which columns a widget shows that counts who passes and who fails. */
+/** The columns of a widget that counts how many members pass or fail a test. */
 export class ExceptionColumns {
   readonly #sid: string;
   readonly #widgetId: WidgetId;
   readonly exchange = new Exchange((signal) => this.#read(signal));
   columns: readonly ExceptionColumn[] = [];
-  /** The ids of those that are ticked. */
+  /** The ids of the selected columns. */
   chosen: readonly string[] = [];
 
   constructor(sid: string, widgetId: WidgetId) {
@@ -42,7 +42,7 @@ export class ExceptionColumns {
     observeFields(this);
   }
 
-  /** Those that are to appear or to go, as they will be. */
+  /** The columns to show or hide, with their new state. */
   get changes(): readonly ExceptionColumn[] {
     return this.columns
       .filter(({ id, checked }) => this.chosen.includes(id) !== checked)
@@ -53,7 +53,7 @@ export class ExceptionColumns {
     this.chosen = chosen.map(({ id }) => id);
   }
 
-  /** Nobody waits for it: its window is gone when the answer comes, so a failure is told over the page. */
+  /** Saves the changes. The dialog closes before the answer arrives, so failures are shown above the page. */
   async save(): Promise<void> {
     const { changes } = this;
     const form = new FormData();
@@ -66,7 +66,7 @@ export class ExceptionColumns {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
       const changed = { widgetId: this.#widgetId, dashboardSid: this.#sid };
       const answer = await forChanged(changed, asked);
-      // The page may keep the window open.
+      // The page may keep the dialog open, which then needs the new state.
       this.columns = this.columns.map(
         (column) => changes.find(({ id }) => id === column.id) ?? column,
       );

@@ -28,7 +28,7 @@ const DIALOGS = {
   },
 };
 
-/** A grid with changes between dates, and what its dialogs are told of one of these columns. */
+/** Opens a grid that shows changes between dates. `target` is one of these columns, as the dialogs get it. */
 async function startRegions() {
   const page = await startGridPage("Several Dates", "Regions, at Three Times");
   const widgetId = Number(page.record.get("id"));

@@ -227,7 +227,7 @@ test("Shift and a click check all from the selected row on, and their figures ar
   expect(Math.abs(read(findSum()?.this_1) - sum)).toBeLessThanOrEqual(2);
   expect(grid.state.gridData.numCheckedMembers).toBe(4);
   expect(Object.keys(JSON.parse(String(sent[0]?.newlyCheckedMembers)))).toHaveLength(4);
-  // From a checked one, it takes the others out again.
+  // If the clicked row is checked, the range is unchecked.
   grid.actions.onCellClick(placeOf(grid, 3), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   expect(checked()).toEqual([2]);
@@ -296,7 +296,7 @@ test("the names of a grid that is turned over stay as wide as its user makes the
     await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
     return grid.columns.widthOf(placeOf(grid, 0).def);
   };
-  // The server says nothing of this column, and would forget its width.
+  // The server doesn't describe this column, so it can't store the width.
   expect(await drag(250)).toBe(250);
   expect(sent).toEqual([]);
   const rows = record.getPath("swapGrid.rows") as { headerMap: object };
@@ -320,7 +320,7 @@ test("a column that was moved stays there", async () => {
   expect(order()).toEqual(moved);
   expect(grid.sort).toEqual(sort);
 
-  // What is worked out from it stands beside it, wherever that is.
+  // A calculated column appears beside the one that it is based on, also after a move.
   const average = { addedColumnType: "average", dataIndex: first };
   const about = { action: "updateWidgetContext", widgetId: 1 };
   apply(await grid.host.getDataHandlerData({ ...about, ...average }));

@@ -11,29 +11,28 @@ import { selectMember } from "./members/selectMember.ts";
 import { spawnFrom } from "./members/spawn.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
-/** A cell of the grid; of a row of totals, the line stands in no list. */
+/** A cell. If it is in a row of totals, its `line` is not one of the grid's rows. */
 export interface GridPlace {
   readonly line: GridLine;
   readonly def: ColumnDef;
   readonly isTotal: boolean;
 }
 
-/** What users can do in a grid beyond reading, sorting and opening it. */
+/** What users can do in a grid, apart from sorting and expanding rows. */
 export interface GridActions {
-  /** The menu button of a header, or of a group of columns. */
   readonly openColumnMenu: (def: ColumnDef, button: Element) => void;
-  /** The menu button of a row. */
   readonly openCellMenu: (place: GridPlace, button: Element) => void;
   readonly onCellClick: (place: GridPlace, event: MouseEvent) => void;
   readonly onCellDoubleClick: (place: GridPlace, event: MouseEvent) => void;
-  /** The box of a row was ticked; with Shift held, it ends a range. */
+  /** Call when the user clicks the checkbox of a row. `isRange` means that Shift was held. */
   readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
-  /** The cell shows it until the server has settled it. `sid` names its dashboard. */
+  /**
+   * Saves an entered figure. The cell shows it at once. `sid` is the dashboard in which the user entered it.
+   */
   readonly onEdited: (place: GridPlace, value: number, sid?: string) => void;
-  /** An edge was dragged, and let go. */
   readonly onColumnResized: (def: ColumnDef, width: number) => void;
   readonly onColumnMoved: (move: ColumnMove) => void;
-  /** The grid is not on show any more. */
+  /** Call when the grid is removed from the page. */
   readonly end: () => void;
 }
 
@@ -59,7 +58,7 @@ export function makeGridActions(grid: GridWidget): GridActions {
   };
 }
 
-/** What a double click does is set for each widget. */
+/** Each widget has a setting for what a double click does. */
 function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
   const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
   const { cell, selection } = withoutNulls(actions);
@@ -72,6 +71,6 @@ async function saveMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Pro
   const { colId: oldIndex, groupType } = moved;
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
   await changeGrid(grid, fields, { action: "movecolumns" });
-  // The server may have refused it, or the page taken it back meanwhile.
+  // The server may have refused the move, so show the server's order of columns again.
   grid.columns.settleMove();
 }

@@ -85,7 +85,7 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   return { grid, getDataHandlerData, drawAnew: () => rerender(draw(uuid())) };
 }
 
-/** A pointer on the right edge of a column. */
+/** Dispatches a pointer event at the right edge of a column. */
 function point(column: string, type: string, clientX: number, more: PointerEventInit = {}) {
   const handle = document.querySelector(`[data-header-id=${column}] .resize-handle`);
   const event = { pointerId: 1, buttons: 1, clientX, bubbles: true, ...more };
@@ -103,7 +103,7 @@ test("headers, names and totals stay in view, and headers are as high as their t
     boxOf(".widgetgrid-totals")?.bottom,
     boxOf(".widgetgrid-header")?.top,
   ];
-  // The font may still be on its way, in which texts wrap elsewhere.
+  // The texts wrap differently when the font has loaded.
   await document.fonts.ready;
   const heightOf = (selector: string) => boxOf(selector)?.height ?? Number.NaN;
   const labelHeight = () => heightOf("[data-header-id=sales] > span");
@@ -213,7 +213,7 @@ test("a grid that gets many columns again begins with the first, however far it 
   await take(2);
   expect(scroller.scrollLeft).toBe(0);
   await take(20);
-  // Systems with scrollbars that take room do the same.
+  // On some systems, the height also changes when a scrollbar appears.
   const box = document.querySelector<HTMLElement>(".widgetgrid-theme");
   if (box) box.style.height = "380px";
   await new Promise((resolve) => setTimeout(resolve, 100));
@@ -355,7 +355,7 @@ test("a figure that is being entered stays with its member, wherever an answer p
   end();
 });
 
-/** A message as an old script of the page draws it, beside its mask. */
+/** Shows a message like an old script of the page: without a `dialog`, and with a separate mask. */
 function openMessage(): HTMLElement {
   const message = document.createElement("div");
   message.innerHTML = `<div style="position:fixed;inset:0;z-index:9"></div>
@@ -366,14 +366,14 @@ function openMessage(): HTMLElement {
   return button;
 }
 
-/** The figures that were handed out, by their rows. */
+/** Returns the keys of the rows and the figures that were entered. */
 const listEntered = (onEdited: Mock<GridActions["onEdited"]>) =>
   onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
 
-/** What takes the keyboard while somebody types, and gives it back or not. */
+/** Events that take the focus while the user is typing. Some of them give it back. */
 const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
   "another window": async (field) => {
-    // The browser gives it back.
+    // A click brings the window to the front again.
     field.blur();
     const comeBack = () => window.dispatchEvent(new Event("focus"));
     addEventListener("pointerdown", comeBack, { once: true });
@@ -463,7 +463,8 @@ test("a key that leads on from a figure ends it, and what follows is for the nex
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("57{ArrowDown}12{Tab}33{ArrowUp}8{Shift>}{Tab}{/Shift}90{ArrowRight}4");
-  // Nothing can be entered at the right. In a figure that is put right, the key leads through its digits.
+  // The column to the right accepts no figures. In a figure that is being corrected, the right arrow moves
+  // the caret.
   await userEvent.keyboard(
     "{ArrowLeft}{Backspace}7{ArrowRight}4{ArrowLeft}{F2}{ArrowRight}1{Enter}",
   );
@@ -512,7 +513,7 @@ test.each([
   await show({ onEdited }, few);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :first-child");
   await userEvent.click(cells[0] as Element);
-  // Whoever holds an arrow down wants the last cell, and stays there.
+  // A held arrow stops at the last cell.
   await userEvent.keyboard(`7{ArrowDown>5/}12${on}90{Enter}91${back}34{Enter}`);
   expect(listEntered(onEdited)).toEqual([
     ["r0", 7],
@@ -552,7 +553,7 @@ test("the next figure can begin while a mask lets nothing through", async () => 
   const around = document.querySelector<HTMLElement>(".widgetgrid-theme");
   if (!around) throw new Error("There is no grid.");
   around.inert = true;
-  // Browsers take the keyboard away with the next drawing.
+  // Browsers remove the focus when they draw the next frame.
   await expect.poll(() => document.activeElement).toBe(document.body);
   await userEvent.keyboard("{ArrowDown}7");
   around.inert = false;
@@ -563,7 +564,7 @@ test("the next figure can begin while a mask lets nothing through", async () => 
   ]);
 });
 
-/** Adds something to the page, which can have the keyboard. */
+/** Adds an element to the page that can have the focus. */
 function addPart(html: string): HTMLElement {
   const part = document.createElement("section");
   part.setHTMLUnsafe(html);
@@ -639,7 +640,7 @@ test("shortcuts of the page work in the middle of a figure, and no other key rea
   document.body.onkeydown = ({ key }) => onKey(key);
   await userEvent.keyboard("2k{Control>}k{/Control}{F1}{Enter}");
   expect(onKey.mock.calls.flat()).toEqual(["Control", "k", "F1"]);
-  // Between two figures, letters are shortcuts too. Some message had the keyboard and is gone.
+  // Between two figures, letters are shortcuts, too. Here, a message had the focus and has disappeared.
   document.querySelector<HTMLElement>(".widgetgrid-scroller")?.blur();
   await userEvent.keyboard("m");
   expect(onKey).toHaveBeenLastCalledWith("m");
@@ -699,7 +700,7 @@ test("a caption has a menu button for those alone whom it offers something", asy
   const { headerMap } = makeSwapGrid().columns;
   const year = { text: "Year", menuItems: [{ name: "customizeHeader", editor: true }] };
   const month = { text: "Month", menuItems: [{ name: "showComp", editor: true, viewer: true }] };
-  // Whoever looks on can hide them, whatever else the server offers.
+  // Users who only view the dashboard can hide totals, even if the server offers nothing in this menu.
   const total = { text: "All Months", headerSubType: "secondaryTotalData" };
   const headerTrees = [
     { id: "member" },
@@ -737,7 +738,8 @@ test("whoever closes the keyboard on the screen has entered the figure, and a re
   await userEvent.dblClick(page.getByText("5", { exact: true }).first());
   await userEvent.keyboard("12");
   const field = page.getByRole("textbox").element() as HTMLElement;
-  // Browsers take the focus as they close that keyboard, but pages do so, too.
+  // When the on-screen keyboard is closed, the field loses the focus. But a page can also cause that, and
+  // then the entry continues.
   field.blur();
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard("3");
@@ -762,7 +764,7 @@ test("keys lead to the member that was clicked, wherever an answer puts its row"
     ["r4", 12],
     ["r3", 7],
   ]);
-  // Its row is gone, and the next one stands in its place.
+  // The marked row is removed, and the next one takes its place.
   grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed().toSpliced(-4, 1) } });
   await userEvent.keyboard("250{Enter}{ArrowDown}8{Enter}");
   expect(entered().slice(2)).toEqual([["r2", 8]]);
@@ -775,7 +777,7 @@ test("whoever enters figures goes on at the same member when a finger scrolls, o
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[3] as Element);
   await userEvent.keyboard("90");
-  // What becomes of it is no tap.
+  // This touch scrolls, so it is no tap.
   cells[8]?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   await userEvent.keyboard("{ArrowDown}12");
   await drawAnew();
@@ -859,7 +861,7 @@ test.each([
   },
 );
 
-/** Presses elsewhere, of which not every page tells. */
+/** Clicks elsewhere that the grid could miss. */
 const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
   "on another cell while something else has the keyboard": (cell) => {
     addPart("<button>Later</button>").focus();
@@ -913,9 +915,9 @@ test("whoever leaves a figure that can't be understood is told, and enters the n
   await userEvent.click(cells[6] as Element);
   expect(fireEvent.mock.lastCall).toEqual(["error", { msg: "1,2 was not saved for Store 4." }]);
   await userEvent.keyboard("50{Enter}");
-  // Both would make one figure.
+  // Together, the two texts would be a valid figure.
   await userEvent.keyboard("7,{ArrowDown}234{Enter}");
-  // The first message came with the click, and may not have been read.
+  // The first message appeared with the click, so the user may not have read it.
   const msg = "1,2 was not saved for Store 4.\n7, was not saved for Store 6.";
   expect(fireEvent.mock.lastCall).toEqual(["error", { msg }]);
   expect(listEntered(onEdited)).toEqual([
@@ -1008,7 +1010,7 @@ test("listeners are told what the headers of rows are, though nothing is written
   expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
 });
 
-/** A header for each row, and one for all of them. */
+/** Returns one header for each row, and a group with all of them. */
 function makeRowHeaders() {
   const ids = makeSwapGrid().records.map(({ rowId }) => ({ id: rowId }));
   const headerMap = Object.fromEntries(ids.map(({ id }) => [id, { dataIndex: id, text: id }]));
@@ -1313,7 +1315,7 @@ test.each([
     const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
     const x = left - header.getBoundingClientRect().left;
     const finger = hand.fingerOn(header);
-    // The test before has scrolled, too.
+    // The previous test has scrolled. A touch right after that would only stop the scrolling.
     await new Promise((resolve) => setTimeout(resolve, 200));
     if (given.isRolling) for (const _ of [1, 2]) dispatchEvent(new Event("scroll"));
     const pressed = finger.press([30, 10]);
@@ -1322,14 +1324,14 @@ test.each([
       await new Promise((resolve) => setTimeout(resolve, given.restMs));
     }
     const moveBy = (share: number) => finger.move([30 + (x - 30) * share, 10]);
-    // Without a rest, it doesn't wait for a busy page either.
+    // Without a rest, the finger moves at once, even if the page is busy.
     await Promise.all([pressed, moveBy(0.2)]);
     for (const share of [0.4, 0.6, 0.8, 1]) await moveBy(share);
     await finger.lift();
     const neighbours = onColumnMoved.mock.calls.map(([{ neighbour }]) => neighbour.colId);
     expect(neighbours).toEqual(given.neighbours);
     expect(getDataHandlerData).not.toHaveBeenCalled();
-    // As keys and screen readers do.
+    // Keys and screen readers cause the same click.
     document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
     await vi.waitFor(() => expect(getDataHandlerData).toHaveBeenCalled());
   },

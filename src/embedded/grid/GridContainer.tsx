@@ -11,7 +11,7 @@ import "./grid-widget.css";
 
 const GridContext = createContext<GridWidget | undefined>(undefined);
 
-/** Holds the grid of the widget around it, for the view in it. */
+/** Provides the grid of the surrounding widget to `GridContainer`. */
 export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { widgetRecord, widgetId, api } = useWidget();
   const { invokeApi } = useAppState();
@@ -24,11 +24,10 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
 }
 
 type Props = {
-  /** The page shows something else in its place for a while. */
+  /** Hides the grid while the page shows something else in its place. */
   hide?: boolean;
 };
 
-/** The grid of a widget. */
 export const GridContainer = observer(function GridContainer({ hide = false }: Props) {
   const grid = useAround(GridContext, "GridState");
   return (
@@ -49,7 +48,7 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
 
 const TOUCHES = ["touchstart", "touchmove", "touchend"] as const;
 
-/** What a finger does in the grid is no gesture on the page around it. */
+/** Hides touches in the grid from the surrounding page, which would react to them as gestures. */
 function keepTouches(element: HTMLElement | null): () => void {
   const keep = (event: Event) => event.stopPropagation();
   for (const type of TOUCHES) element?.addEventListener(type, keep, { passive: false });

@@ -3,21 +3,24 @@ import type { InvokeApi, WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import type { HandlerRequest, RequestOptions } from "../widget/WidgetRequestQueue.ts";
 
-/** What a grid needs of the widget that it stands in. */
+/** What the surrounding widget provides to its grid. */
 export interface GridHost {
   readonly widgetRecord: WidgetRecord;
   readonly widgetId: WidgetId;
-  /** Waits for the widget's earlier requests. Without an answer, the user knows or has left. */
+  /**
+   * Sends a request once the widget's earlier ones are answered. Returns undefined if another dashboard has
+   * been opened, or if the request failed. The user has then been told.
+   */
   getDataHandlerData(
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined>;
-  /** Has the page take over the answer to a request about the widget. */
+  /** Passes the answer to a request about the widget to the page, which updates its record. */
   updateWidget(answer: object): void;
   readonly invokeApi: InvokeApi;
 }
 
-/** Some requests name the type of the widget as well. */
+/** Some actions need the type of the widget as well as its id. */
 export function describeRequest(
   { widgetId, widgetRecord }: GridHost,
   action: string,

@@ -37,7 +37,8 @@ test("a member opens once, also after two quick clicks, and takes its columns al
     action: "collapserow",
     pathsToUpdateTrackingOn: [[{ hostCode: first.row?.hostcode }]],
   });
-  // What has come already is not asked for again; the server only keeps that it stands open.
+  // The rows below are known, so they are not requested again. The server only stores that the row is
+  // expanded.
   grid.openRows.toggle(first);
   expect(first.isOpen).toBe(true);
   const tracked = { action: "expandrow", pathsToUpdateTrackingOn: [[{}]] };
@@ -132,7 +133,7 @@ test("a column that the server does not find any more goes from the grid", async
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const isThere = () => grid.columns.shown.some(({ def }) => def.colId === "this_5");
   const removal = { removedColumnDataIndex: "this_5" };
-  // A browser may send twice what has got no answer.
+  // Browsers may send a request twice if they get no answer. This is the first time.
   const { widgetId, getDataHandlerData } = grid.host;
   await getDataHandlerData({ action: "updateWidgetContext", widgetId, ...removal });
   expect(isThere()).toBe(true);
@@ -332,7 +333,7 @@ test.each([
     record.apply({ swapGrid: { records: heldRows, ...more } });
     expect(grid.message).toBeUndefined();
     expect(grid.rows.lines.length).toBeGreaterThan(5);
-    // Nor does it come back with what is told next.
+    // The next answer doesn't bring the message back.
     record.apply({ swapGrid: { rowTotals: [] } });
     expect(grid.message).toBeUndefined();
   },
@@ -347,7 +348,7 @@ test("the selected member is marked, and scrolled to once if the page wants that
   expect([next.selection.line?.row, next.wantedIndex]).toEqual([row, 30]);
   next.onRevealed();
   expect(new GridWidget(grid.host).wantedIndex).toBeUndefined();
-  // It may be on another page.
+  // The selected member may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
@@ -372,7 +373,7 @@ test("who has scrolled away from the selected member stays there, however often 
   const { row } = grid.rows.lines[30] ?? {};
   const tell = (index: number, hideGridTotals: boolean) => {
     const { hostcode: hostCode, encodedHostcode: encodedHostCode } = row ?? {};
-    // Many pages take over each answer as it comes, with all that is in it.
+    // Many pages apply all fields of each answer, even unchanged ones.
     record.set("selectedMember", { index, hostCode, encodedHostCode });
     apply({ properties: { hideGridTotals } });
   };
@@ -406,6 +407,6 @@ test("the total is the sum of all pages", async () => {
   }
   const [total] = grid.listTotals("");
   expect(sum).toBeGreaterThan(400_000);
-  // Each of the rows is rounded by itself.
+  // Each row is rounded separately, so the sums differ a little.
   expect(Math.abs(read(total?.this_5) - sum)).toBeLessThan(300);
 });

@@ -31,28 +31,36 @@ import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
 import { Wishes } from "./state/Wishes.ts";
 
-/** Hidden columns of series stay hidden, whatever rows have for them. */
+/**
+ * The ids of series columns start with this. If such a column is hidden, it stays hidden, even if rows have
+ * figures for it.
+ */
 const SERIES_PREFIX = "sid_";
-/** The page sets this field to 1 when the selected member is to be scrolled to. */
+/** The page sets this field to 1 when the grid should scroll to the selected member. */
 const REVEALED = "scrollWhenZero";
-/** Whoever finds a grid again that soon goes on with a figure in it. */
+/** If the grid is shown again within this time, the user can finish the figure that they were typing. */
 const RETURN_MS = 5000;
 
 const grids = new WeakMap<WidgetRecord, GridWidget>();
 
-/** A widget that is mounted again keeps its grid, with all that is still on its way. */
+/**
+ * Returns the grid of a widget. It stays the same when the widget is mounted again, so that running requests
+ * are not lost.
+ */
 export function gridOf(host: GridHost): GridWidget {
   const grid = grids.get(host.widgetRecord) ?? new GridWidget(host);
   grids.set(host.widgetRecord, grid);
   return grid;
 }
 
-/** The grid of a widget on a large screen: its rows, its columns, and what is open and selected. */
+/**
+ * The data grid of a widget in the viewer: its rows and columns, and which of them are expanded or selected.
+ */
 export class GridWidget {
   readonly host: GridHost;
   readonly state: GridState;
   readonly source = new RowSource(this);
-  /** What the server has not settled lies over what `state` knows. */
+  /** Changes that the server has not answered yet. They take precedence over `state`. */
   readonly wishes: Wishes;
   readonly columns = new GridColumns(
     () => this.state.gridData.columnDefs,
@@ -63,13 +71,12 @@ export class GridWidget {
   readonly entering = new Entering(this);
   readonly sentFigures = new SentFigures(this);
   readonly selection = new Selection(this);
-  /** All that users can do beyond reading. */
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #id = uuid();
-  /** How often it is on the page. */
+  /** How many views on the page show this grid. */
   #drawings = 0;
-  /** The place of a row of the first level that the view is to scroll to. */
+  /** The index of the first-level row to which the view should scroll. */
   wantedIndex: number | undefined = undefined;
 
   constructor(host: GridHost) {
@@ -89,7 +96,7 @@ export class GridWidget {
     this.showHeld();
   }
 
-  /** Follows the widget until the returned function is called. */
+  /** Call when a view shows the grid. Keeps the grid up to date until the returned function is called. */
   attach(): () => void {
     this.#drawings += 1;
     const endState = this.state.attach();
@@ -104,7 +111,8 @@ export class GridWidget {
       this.rows.end();
       this.actions.end();
       this.#drawings -= 1;
-      // Keys of the page may lead to another dashboard, of which it may tell only later.
+      // A shortcut of the page may have opened another dashboard. Then save the figure that the user was
+      // typing. If the page reports the new dashboard later, this happens after the timeout.
       if (!isOpen()) this.entering.leave();
       setTimeout(() => {
         if (this.#drawings === 0) this.entering.leave();
@@ -113,7 +121,7 @@ export class GridWidget {
     };
   }
 
-  /** Of the columns that are hidden without figures, those that some row on show has one for. */
+  /** The columns that are hidden while they are empty, but for which at least one row has a figure. */
   get carriedFields(): ReadonlySet<string> {
     const waiting = new Set(
       listColumns(this.state.gridData.columnDefs)
@@ -122,7 +130,8 @@ export class GridWidget {
     );
     if (waiting.size === 0) return waiting;
     const carried = new Set<string>();
-    // To look for each column in each row takes many times as long where no row has it.
+    // Go through the fields that each row has. Looking up every column in every row would take many times as
+    // long.
     for (const { row = {} } of this.rows.lines) {
       for (const field of Object.keys(row)) if (waiting.has(field)) carried.add(field);
     }
@@ -133,13 +142,13 @@ export class GridWidget {
     return this.state.gridData.message || undefined;
   }
 
-  /** Another widget, or another form of grid, is another one to whoever draws it. */
+  /** The React key of the view. It changes when the view must be created again. */
   get key(): string {
     const { gridView, gridData } = this.state;
     return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
 
-  /** Rows stand in pages, between which a bar leads. */
+  /** Whether the rows are divided into pages, with a toolbar to turn them. */
   get hasPages(): boolean {
     const { gridView, gridData } = this.state;
     return (
@@ -149,12 +158,12 @@ export class GridWidget {
     );
   }
 
-  /** The sum of the checked members is being made. */
+  /** Whether the server is still calculating the totals of the checked members. */
   get isCheckPending(): boolean {
     return this.wishes.list.some(({ rows }) => rows?.checked !== undefined);
   }
 
-  /** `pendingText` is shown until a sum of checked members has come. */
+  /** `pendingText` replaces the totals of the checked members until these have loaded. */
   listTotals(pendingText: string): readonly GridRecord[] {
     return listTotals(
       this.state,
@@ -163,30 +172,37 @@ export class GridWidget {
     );
   }
 
-  /** In which the rows are, or are to be as soon as they come. */
+  /** The order of the rows. If the user has just changed it, the sorted rows may still be loading. */
   get sort(): Sort | undefined {
     return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
   }
 
-  /** All that the user looks at has come, and nothing else is wanted. */
+  /** Whether all visible rows have loaded, and no request is waiting. */
   get isResting(): boolean {
     return this.wishes.isResting && !this.rows.hasFailed && this.rows.findMissing() === undefined;
   }
 
-  /** The answer to a dialog may get lost, or lack what was done in the grid since. */
+  /**
+   * Called when a dialog changes a widget. Its answer may get lost, or lack changes that were made in the
+   * grid since. The grid is then loaded again.
+   */
   readonly #followDialog = (id: WidgetId) => {
     const { sentFigures, source } = this;
     const { news } = sentFigures;
     return (isLost: boolean): void => {
       const isUnsure = isLost || news !== sentFigures.news;
       if (!isUnsure || !isSameId(id, this.host.widgetId)) return;
-      // Who asks for all sets the order, and the server may have another one by now.
+      // `describeAll` sends the known order of the rows, but the dialog may have changed it. So first load
+      // the current page, which also returns the server's order.
       this.#makeSure(() => source.describePage());
       this.#makeSure(() => (isLost ? source.describeAll() : source.describeFigures()));
     };
   };
 
-  /** Its user has heard why something failed, and needs no second message. */
+  /**
+   * Loads the grid again, for example after a failure. If this fails, there is no message, because the user
+   * has already seen one.
+   */
   #makeSure(describe = () => this.source.describeAll()): void {
     void this.sentFigures.catchUp({
       describe,
@@ -195,25 +211,31 @@ export class GridWidget {
     });
   }
 
-  /** Whether its row and its column are still there, be it out of sight. */
+  /** Whether the row and the column of a cell still exist, even if they are scrolled out of view. */
   has({ line, def }: GridPlace): boolean {
     const isColumn = this.columns.shown.some(({ def: { colId } }) => colId === def.colId);
     return !this.message && isColumn && this.findLine(line.key) !== undefined;
   }
 
-  /** New figures come in lines of their own. */
+  /** Returns the current line of a row. Don't store lines, because answers can replace them. */
   findLine(key: string): GridLine | undefined {
     return this.rows.lines.find((line) => line.key === key);
   }
 
-  /** Shows the rows that the state holds, from the first level on. Others may stand in the same order. */
+  /**
+   * Shows the rows that are stored in `state`. With `isInOrder`, the order has not changed, so all other rows
+   * stay until they are loaded again.
+   */
   showHeld(isInOrder = false): void {
     this.selection.settle();
     this.#start(isInOrder);
     if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
   }
 
-  /** Once nobody enters figures there any more, members take the places that the server has told with these. */
+  /**
+   * Call when all entered figures are answered. Unless the user is still entering others, the rows move to
+   * the places that the server has given them.
+   */
   letGo(): void {
     if (!this.rows.isHolding || this.entering.isHolding) return;
     this.followDay();
@@ -226,21 +248,28 @@ export class GridWidget {
   }
 
   /**
-   * Some rows have just come. After a night, those beside them and all sums are yesterday's. Who enters
-   * figures finds the rows where they were, until that is done.
+   * Call when some rows have loaded. After a night, the other rows and the totals are outdated, so the whole
+   * grid is loaded again. While the user is entering figures, this waits, so that the rows stay in their
+   * places.
    */
   followDay(): void {
     if (this.rows.isOfAnotherDay && !this.entering.isUnderWay) void this.sentFigures.catchUp();
   }
 
-  /** The server has settled what becomes of some rows. More may have come with that. */
+  /**
+   * Changes fields of the rows with these keys. `more` contains other fields of the grid that the server has
+   * sent with them.
+   */
   takeRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
     const { heldRows } = this.state;
     this.state.take({ ...more, records: changeRows(heldRows, keys, fields) });
     this.rows.change(keys, fields);
   }
 
-  /** What a click on a header does: up at first, then down, and so on. */
+  /**
+   * Call when the user clicks on a column header. The first click sorts in ascending order, the next one in
+   * descending order.
+   */
   sortBy({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
@@ -251,14 +280,17 @@ export class GridWidget {
     void this.source.sort({ colId, direction: isUp ? "desc" : "asc", isHostCode, isUserSet: true });
   }
 
-  /** Whether a user may enter a figure: in this column or, of a grid that is turned over, in this row. */
+  /**
+   * Whether the user can enter a figure in this cell. This depends on its column or, if the measures are
+   * rows, on its row.
+   */
   canEdit({ line: { row }, def }: GridPlace): boolean {
     if (!row || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
     return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
   }
 
-  /** Whether there are figures for users to enter at all. */
+  /** Whether the user can enter figures in any cell of the grid. */
   get isForEntering(): boolean {
     const { columns, rows } = this;
     if (columns.shown.some(({ def }) => isEditable(def))) return true;
@@ -274,19 +306,19 @@ export class GridWidget {
     void this.hide("hideGridCheckedTotals", false);
   }
 
-  /** Takes sums of one kind off the grid, or brings them back. */
+  /** Hides or shows one kind of totals. */
   hide(flag: SumFlag, isHidden: boolean): Promise<boolean> {
     const hidden = { [flag]: isHidden };
     return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
   }
 
-  /** The view has scrolled to where it was to go. */
+  /** Call when the view has scrolled to `wantedIndex`. */
   onRevealed(): void {
     this.wantedIndex = undefined;
     this.host.widgetRecord.set(REVEALED, null);
   }
 
-  /** Follows what the state has taken over. */
+  /** Called after each change of the state by the page. */
   readonly #follow = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
@@ -296,7 +328,8 @@ export class GridWidget {
         this.state.take({ records });
       }
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
-      // Pages may show later what follows from a figure.
+      // Some pages show the answer to a figure with a delay. It can then be recognised by the order and the
+      // members, which are the same as before.
       const isOfFigure = () =>
         this.sentFigures.isTelling || (isInOrder && this.#hasSameMembers(before));
       const holds = this.entering.isHolding && isOfFigure();
@@ -313,20 +346,28 @@ export class GridWidget {
     if (this.selection.follow(before.widgetData)) this.#reveal();
   };
 
-  /** Under another filter, there are more members or fewer, or all are others. */
+  /**
+   * Whether the grid shows the same members as before. After a change of the filters, it has more or fewer of
+   * them, or only others.
+   */
   #hasSameMembers({ gridData: before }: GridStateValue): boolean {
     const { gridData } = this.state;
     if (countRows(gridData) !== countRows(before)) return false;
     if (this.#hasMembersInColumns) return compareStructural(listIds(gridData), listIds(before));
-    // Further down, a few may have come in by what was entered. Another filter is told from its start.
+    // After a change of the filters, the server sends the first rows, but these are later ones. So if some
+    // members are new here, this is because of the entered figures.
     if (this.source.held.first > 0) return true;
-    // Those on show may all have left this page by what was entered for them.
+    // The entered figures may have moved all visible members to other pages. So compare with the previously
+    // stored rows, too.
     const shown = this.rows.lines.map(({ key }) => key);
     const known = new Set([...shown, ...before.records.map(keyOf)]);
     return gridData.records.some((row) => known.has(keyOf(row)));
   }
 
-  /** They may be sorted by what is entered. Whoever goes on to the next member finds it where it was. */
+  /**
+   * Updates the figures, but leaves the members in their places. The server may sort them by the entered
+   * figures, and the user must find the next member where it was.
+   */
   #hold({ gridData }: GridStateValue): void {
     this.rows.outdate();
     this.rows.hold(this.source.held);
@@ -337,20 +378,20 @@ export class GridWidget {
     return sideOf(this, "dateTime") === "column";
   }
 
-  /** Has the view scroll to the selected member, if that is among these rows. */
+  /** Scrolls to the selected member if it is among the current rows. */
   #reveal(): void {
     this.wantedIndex = this.selection.findIndex() ?? this.wantedIndex;
   }
 }
 
-/** Of all columns, in whatever order these stand. */
+/** Returns the ids of all columns. They are sorted, because the order of the columns doesn't matter here. */
 function listIds({ columnDefs }: GridData): readonly string[] {
   return listColumns(columnDefs)
     .map(({ colId }) => colId)
     .toSorted();
 }
 
-/** Whoever goes into a member reads what is below it from its first row on. */
+/** Returns 0 if the user has drilled into a member, so that the view starts at the first row. */
 function findStart(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
   return hasOtherMembers(before.selectedBys, selectedBys) ? 0 : undefined;
 }

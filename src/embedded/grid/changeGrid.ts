@@ -5,13 +5,13 @@ import type { Wish } from "./state/Wishes.ts";
 
 interface Options extends Pick<Wish, "explain" | "isOrder"> {
   readonly action?: string;
-  /** Sums that are to be hidden, or shown, before the answer has come. */
+  /** Totals and averages that are hidden or shown at once, before the server answers. */
   readonly hidden?: HiddenSums;
 }
 
 /**
- * Has the server change the widget, and the page show what comes of it. Without an answer, the page
- * shows what it did before.
+ * Sends a change of the widget to the server, and shows the result. Returns false if the server refused the
+ * change or didn't answer. The grid then looks as before.
  */
 export function changeGrid(
   { host, source, wishes }: GridWidget,
@@ -24,7 +24,8 @@ export function changeGrid(
     hidden,
     explain,
     isOrder,
-    // Other changes would be undone the second time, or done twice.
+    // A setting can safely be sent twice. Other changes would be made twice or reverted, so load the current
+    // state instead.
     describe: (isRepeated) =>
       isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },
     isTimeless: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,

@@ -7,7 +7,7 @@ import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import type { GridHost } from "./GridHost.ts";
 import { GridWidget } from "./GridWidget.ts";
 
-/** A grid of one of the sample dashboards, with the server behind it and without a page. */
+/** Opens a sample dashboard at a sample server, and starts one of its grids without a page. */
 export async function startGrid(dashboard: string, title: string, properties: object = {}) {
   const made = makeGrid(await openDashboard(dashboard), title, properties);
   return { ...made, end: made.grid.attach() };
@@ -26,7 +26,7 @@ function makeGrid(
 
   const sent: HandlerRequest[] = [];
   const apply = (answer: unknown) => void (isObject(answer) && record.apply(answer));
-  /** As a page's queue does it: lists as JSON, one request after the other. */
+  /** Like the queue of a real page, this sends lists as JSON, and one request after the other. */
   let last: Promise<unknown> = Promise.resolve();
   const getDataHandlerData: GridHost["getDataHandlerData"] = (request) => {
     sent.push(request);
@@ -51,7 +51,10 @@ function makeGrid(
   return { grid, record, server, send, sent, apply, sid, isDone: () => last };
 }
 
-/** The same on a page that offers what menus and clicks lead to, and keeps what it was asked for. */
+/**
+ * Like `startGrid`, but with a simulated page, which menus and clicks need. `page` records its calls, and
+ * `posted` the requests.
+ */
 export async function startGridPage(dashboard: string, title: string, currentMode = "edit") {
   const opened = await openDashboard(dashboard);
   const made = makeGrid(opened, title);
@@ -108,7 +111,6 @@ export async function startGridPage(dashboard: string, title: string, currentMod
     end: grid.attach(),
     page,
     posted,
-    /** Another grid of the same dashboard. */
     addGrid(title: string) {
       const added = makeGrid(opened, title);
       records = [...records, added.record];

@@ -2,21 +2,21 @@ import { isObject, type JsonObject, parseJson, toList, toObject } from "../../sh
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 
 interface Settings {
-  /** One of its own where a page has several grids. */
+  /** Must differ between the grids of one page. */
   readonly id?: number;
-  /** Rows come in blocks while somebody scrolls, not in pages. */
+  /** Whether rows are loaded in blocks while the user scrolls, instead of in pages. */
   readonly isEndless: boolean;
-  /** Answers hold only what was asked for, and what has changed with it. */
+  /** Whether answers contain only the requested fields and those that have changed. */
   readonly isBare: boolean;
-  /** Rows that stand open come with those below them. */
+  /** Whether expanded rows are sent together with the rows below them. */
   readonly isNesting: boolean;
-  /** Users enter figures in a column of their own. */
+  /** Whether there is a column in which users enter figures. */
   readonly hasEntries?: boolean;
-  /** These stand there already. */
+  /** The figures that this column has at the start, by host code. */
   readonly entered?: Readonly<Record<string, number>>;
-  /** In which rows stand at first. */
+  /** The order of the rows at the start. */
   readonly sort?: Kept["sort"];
-  /** Only these members are shown, by what is entered for them. */
+  /** Shows only some members, depending on the figures that are entered for them. */
   readonly passes?: "first ten" | "over 5000" | undefined;
 }
 
@@ -25,15 +25,15 @@ interface Kept {
   readonly sort: { readonly field: string; readonly direction: string };
   readonly page: number;
   readonly hasAverage: boolean;
-  /** A column that another part of the page has added. */
+  /** Whether another part of the page has added a column. */
   readonly hasPlan: boolean;
-  /** The first two figures have changed places. */
+  /** Whether the first two columns of figures are swapped. */
   readonly isTurned: boolean;
   readonly marked: boolean;
   readonly hidesTotals: boolean;
   readonly checked: readonly string[];
   readonly open: readonly string[];
-  /** By the codes of their members. */
+  /** The entered figures by host code. */
   readonly entered: Readonly<Record<string, number>>;
 }
 
@@ -55,7 +55,7 @@ const PAGE_SIZE = 4;
 export const MEMBERS = Array.from({ length: 14 }, (_, index) => `m${index}`);
 const ACTION = "updateWidgetContext";
 
-/** What a dashboard server keeps of one grid, and how it answers. */
+/** Simulates a server that stores the state of one grid and answers requests about it. */
 export class GridModel {
   readonly settings: Settings;
   #kept: Kept;
@@ -67,7 +67,7 @@ export class GridModel {
     this.#kept = { ...START, sort, entered };
   }
 
-  /** All of the widget. */
+  /** Returns the whole widget. */
   describe(): JsonObject {
     const { id = 1, isEndless } = this.settings;
     return {
@@ -84,7 +84,7 @@ export class GridModel {
     };
   }
 
-  /** What users are to see, on this page or, in an endless grid, on all. */
+  /** What the user must see: the rows of the current page, or all rows of an endless grid. */
   get shown() {
     const { page, sort, checked, open, hidesTotals, marked } = this.#kept;
     const { isEndless } = this.settings;
@@ -108,7 +108,7 @@ export class GridModel {
     return this.#kept.entered;
   }
 
-  /** What a user has entered. The server tells what follows from it, or why it has not taken it. */
+  /** Saves an entered figure. Returns the changed widget, or a message if the server refuses the figure. */
   enter({ focusId, value, measureName }: JsonObject): JsonObject {
     if (measureName !== "Forecast" || Number(value) % 10 === 0) return { message: "No." };
     const entered = { ...this.#kept.entered, [String(focusId)]: Number(value) };
@@ -119,23 +119,28 @@ export class GridModel {
     return this.#kept.checked;
   }
 
-  /** Rows that stand open have to come. Whoever is refused them sees the row closed. */
+  /** The rows below an expanded one must not be refused, because the grid would then show it collapsed. */
   canRefuse({ pathToExpand }: HandlerRequest): boolean {
     return !this.#kept.open.includes(String(pathToExpand));
   }
 
-  /** Another part of the page has the server change something. It may answer with the whole widget. */
+  /**
+   * Switches a filter, as another part of the page may do. If `isWhole`, the answer contains the whole
+   * widget.
+   */
   filter(isWhole: boolean): JsonObject {
     const answer = this.#change({ isFiltered: !this.#kept.isFiltered, page: 1 });
     return isWhole ? this.describe() : answer;
   }
 
-  /** Another part of the page has the server add a column, or take it away. */
+  /** Adds or removes a column, as another part of the page may do. */
   plan(): JsonObject {
     return this.#change({ hasPlan: !this.#kept.hasPlan });
   }
 
-  /** Which rows stand open is nothing that was done to the figures, and stays. */
+  /**
+   * Reverts the last change. Expanded rows stay expanded, because the server doesn't count that as a change.
+   */
   undo(): JsonObject {
     const last = this.#before.at(-1) ?? this.#kept;
     const answer = this.#change({ ...last, open: this.#kept.open });
@@ -181,17 +186,17 @@ export class GridModel {
     );
     const sort = order && { field: String(order.property), direction: String(order.direction) };
     const page = Math.min(wanted, this.#pages);
-    // While rows come in blocks, a new order may be told without any.
+    // In an endless grid, the answer to a new order may contain no rows.
     const isOrder = sort !== undefined && !isSame(sort, this.#kept.sort);
     const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
     const told = [...rows, ...(sort ? ["sortInfo"] : [])];
-    // An order without a page is one of the whole grid.
+    // An order without a page requests the whole grid.
     const isWhole = sort !== undefined && request.newGridPage === undefined;
     const all = Object.keys(this.#describeGrid());
     return this.#change({ page, ...(sort && { sort }) }, isWhole ? all : told);
   }
 
-  /** Tells what is named, or else what has changed. */
+  /** Applies a change. The answer contains the fields in `told`, or by default those that have changed. */
   #change(change: Partial<Kept>, told?: readonly string[]): JsonObject {
     const before = this.#describeGrid();
     const { hidesTotals } = this.#kept;
@@ -200,7 +205,7 @@ export class GridModel {
     const all = this.describe();
     if (!this.settings.isBare) return all;
     const now = Object.entries(toObject(all.swapGrid));
-    // Blocks have to say where they belong.
+    // In an endless grid, `paging` says where the rows belong, so it is always sent.
     const isNew = ([name, value]: [string, unknown]) =>
       !isSame(value, before[name]) || (name === "paging" && this.settings.isEndless);
     const isTold = (entry: [string, unknown]) => (told ? told.includes(entry[0]) : isNew(entry));
@@ -267,7 +272,7 @@ export class GridModel {
     return this.#pass(MEMBERS.filter((_, index) => !isFiltered || index % 3 !== 0));
   }
 
-  /** In order. */
+  /** Returns the members that are shown, in their order. */
   #pass(codes: readonly string[]): readonly string[] {
     const { passes } = this.settings;
     const { field, direction } = this.#kept.sort;
@@ -294,7 +299,7 @@ export class GridModel {
     return this.settings.hasEntries ? { own: this.#figure(code, "own") } : {};
   }
 
-  /** Under a filter, all have other figures. */
+  /** All figures change when the filter is switched. */
   #figure(code: string, name: string): string {
     if (name === "own") return String(this.#kept.entered[code] ?? "");
     const number = Number(code.slice(1)) + 1;
@@ -349,20 +354,23 @@ interface Entry {
 const isOfWhole = ({ sort, newGridPage }: HandlerRequest) =>
   sort !== undefined && newGridPage === undefined;
 
-/** What becomes of these, the whole grid tells. */
+/** Whether the grid loads its whole state again if the answer to this request is lost. */
 function changesGrid(request: HandlerRequest): boolean {
   const names = ["addedColumnType", "removedColumnDataIndex", "newlyCheckedMembers"];
   const isOfColumns = ["togglegraphmarker", "movecolumns"].includes(request.action);
   return isOfColumns || names.some((name) => request[name] !== undefined);
 }
 
-/** Sends requests one after the other, as a page does, but brings an answer only when told to. */
+/**
+ * Sends requests one after the other, as a page does, but delivers an answer only when the test calls
+ * `bringNext`.
+ */
 export class SlowLine {
   readonly #model: GridModel;
   readonly #chooseFate: () => Fate;
   #entries: readonly Entry[] = [];
   hasRefused = false;
-  /** Whoever then asks for the whole grid gets it. */
+  /** Whether an answer was lost. Until the whole grid has been requested again, no request is refused. */
   #hasLost = false;
 
   constructor(model: GridModel, chooseFate: () => Fate) {
@@ -388,7 +396,7 @@ export class SlowLine {
     return fate !== "lost" || changesGrid(request);
   }
 
-  /** Tells what was answered. */
+  /** Delivers the next answer, and returns a description of it. */
   bringNext(): string {
     const [first, ...others] = this.#entries;
     if (!first) return "nothing";
@@ -408,12 +416,12 @@ export class SlowLine {
   }
 }
 
-/** Each answer brings objects of its own. */
+/** Each answer consists of new objects, as if it came from a server. */
 export function copy<Value>(value: Value): Value {
   return isObject(value) ? JSON.parse(JSON.stringify(value)) : value;
 }
 
-/** Until all that waits for an answer has taken it. */
+/** Waits until all code that waits for an answer has processed it. */
 export async function settle(): Promise<void> {
   for (let turns = 20; turns > 0; turns--) await Promise.resolve();
 }

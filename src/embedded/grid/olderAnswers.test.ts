@@ -3,24 +3,26 @@ import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts"
 import { startGrid, startGridPage } from "./gridFixture.ts";
 import { selectMember } from "./members/selectMember.ts";
 
-/** In some, the same figures stand as in another one. */
+/** The title of a grid, and that of another grid with the same figures, if there is one. */
 const GRIDS = [
   ["Regions with a Forecast", ""],
   ["Customers in Pages", "Customers without End"],
   ["Customers without End", "Customers in Pages"],
 ] as const;
-/** The server has this figure, and nobody hears of it. */
+/** The server saves this figure, but its answer is lost. */
 const LOST = 404;
 const WAIT = { timeout: 10_000, interval: 5 };
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A grid in which figures are entered. What is asked and answered is on its way until it is let through. */
+/**
+ * Starts a grid in which figures can be entered. Requests and answers wait until the test lets them through.
+ */
 async function start(title: string, titleOfOther = "") {
   const started = await startGridPage("Grids on Large Screens", title);
   const { grid, addGrid } = started;
   const { grid: other, end } = titleOfOther ? addGrid(titleOfOther) : started;
-  /** Those that both grids show. */
+  /** The members that both grids contain. */
   const members = grid.rows.lines.map(({ key }) => key).filter((key) => other.findLine(key));
   const onTheWay = new Map<string, () => void>();
   const wait = (name: string) => new Promise<void>((resolve) => onTheWay.set(name, resolve));
@@ -49,7 +51,7 @@ async function start(title: string, titleOfOther = "") {
     (await find(name))();
     onTheWay.delete(name);
   };
-  /** The server has the figure, and its answer is on its way. */
+  /** Waits until the server has saved the figure. Its answer still waits. */
   const reach = async (value: number) => {
     await letThrough(`${value} there`);
     await find(`${value} back`);
@@ -57,20 +59,23 @@ async function start(title: string, titleOfOther = "") {
   const isSettled = () => !grid.sentFigures.isWaiting;
   return {
     grid,
-    /** Another one of the same page, if there is one. */
+    /** Another grid of the same page. Without `titleOfOther`, this is the same grid. */
     other,
     hideOther: end,
     find,
     letThrough,
     reach,
-    /** Each member gets the figure of its place, unless told otherwise. */
+    /** Enters a figure for a member. By default, the figure is the number of its row. */
     enter(row: number, value = row, into = grid) {
       const line = into.findLine(String(members[row]));
       const column = into.columns.shown.find(({ def }) => def.colId === "own_figure");
       if (!line || !column) throw new Error("There is no such cell.");
       into.actions.onEdited({ line, def: column.def, isTotal: false }, value);
     },
-    /** All figures overtake each other on their way. The answer that knows least of them comes last. */
+    /**
+     * The figures reach the server in reverse order, and the answers arrive in reverse order, too. So the
+     * answer that contains the fewest figures arrives last.
+     */
     async overtake() {
       while (!isSettled()) {
         await new Promise((resolve) => setTimeout(resolve));
@@ -82,7 +87,7 @@ async function start(title: string, titleOfOther = "") {
       }
     },
     isSettled: () => vi.waitFor(() => expect(isSettled()).toBe(true), WAIT),
-    /** The figures of the first members in each grid, once nothing is on its way any more. */
+    /** Waits until everything has loaded. Returns the figures of the first members in both grids. */
     async readAtRest(count: number) {
       await vi.waitFor(() => {
         for (const name of onTheWay.keys()) void letThrough(name);
@@ -185,7 +190,7 @@ test("who turns the page while a figure is saved stays there", async () => {
 test("rows stay in their places while a figure is answered before further ones come", async () => {
   const { grid, enter, find, isSettled, letThrough } = await start("Customers without End");
   const { fetch } = globalThis;
-  // As from a server that tells only what a figure has changed.
+  // Simulates a server that sends only what a figure has changed.
   vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
     const { widgets }: JsonObject = await (await fetch(...asked)).json();
     const bare = toObjects(widgets).map(({ id, swapGrid }) => {
@@ -219,7 +224,7 @@ test("a figure is on show also if its answer comes after a minute", async () => 
   vi.useRealTimers();
   await letThrough("2 there");
   await letThrough("2 back");
-  // All that is on show has been asked for without it.
+  // The grid was loaded again, but the server doesn't have the late figure yet.
   await letThrough("rows back");
   expect(await readAtRest(2)).toEqual([
     ["1", "2"],

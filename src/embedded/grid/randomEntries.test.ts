@@ -13,7 +13,7 @@ const SEEDS = 75;
 const FIGURES = 40;
 const LISTERS = 30;
 const LISTS = 4;
-/** Longer than rows have to be looked at before they are asked for. */
+/** Longer than rows must be visible before the grid requests them. */
 const LOOK_MS = 150;
 
 beforeEach(() => {
@@ -32,7 +32,7 @@ interface Post {
   settle(answer: object): void;
 }
 
-/** Figures reach the server in any order, and so do its answers the page. */
+/** Simulates a connection on which figures and answers overtake each other. */
 class SlowFigures {
   readonly #enter: (figure: JsonObject) => JsonObject;
   #posts: readonly Post[] = [];
@@ -68,13 +68,13 @@ class SlowFigures {
   }
 }
 
-/** A cell as the keys of a grid know it. */
+/** A cell as `GridCursor` needs it. */
 interface DrawnCell extends GridPlace {
   readonly setAttribute: () => void;
   readonly removeAttribute: (name: string) => void;
 }
 
-/** The keys of a grid without a page. `look` draws it. */
+/** Handles the keys of a grid without a page. `look` does what follows when the cells are drawn. */
 function takeKeys(grid: GridWidget) {
   let framed: DrawnCell | undefined;
   const draw = (row: number, column: number): DrawnCell | undefined => {
@@ -122,12 +122,12 @@ function takeKeys(grid: GridWidget) {
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
 }
 
-/** Nothing else changes while somebody goes down a list. */
+/** The only events that happen while the user types a list. */
 const LIST_EVENTS = ["answer", "answer to a figure", "figures taken", "plan", "scroll"] as const;
 
 type Choose = <Item>(items: readonly Item[]) => Item;
 
-/** A grid, and what the server has of it. */
+/** A grid and its simulated server. */
 class Sheet {
   readonly model: GridModel;
   readonly line: SlowLine;
@@ -162,7 +162,7 @@ class Sheet {
     this.#end();
   }
 
-  /** The members on show with their figures, and the same as the server has them. */
+  /** The visible members with their figures: in the grid, and at the server. */
   get shown() {
     const shown = this.grid.rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
     const told = this.model.shown.rows.map(([code]) => {
@@ -173,8 +173,8 @@ class Sheet {
 }
 
 /**
- * Somebody who enters one figure after the other, and looks at nothing but the paper beside the keys. Two
- * grids show the same figures.
+ * Simulates a user who types one figure after the other, without looking at the screen. There are two grids
+ * with the same figures.
  */
 class Typist {
   readonly #random: (limit: number) => number;
@@ -183,13 +183,12 @@ class Typist {
   readonly sheets: readonly Sheet[];
   #sheet: Sheet;
   readonly log: string[] = [];
-  /** The last figure of each member that was entered and not refused. */
+  /** For each member, the last figure that was entered and not refused. */
   readonly wanted: Record<string, number> = {};
-  /** How often somebody was told that a figure is not saved. */
+  /** How many messages said that a figure was not saved. */
   #lost = 0;
-  /** What was said of a list. */
+  /** All messages since the user began the current list. */
   #told = "";
-  /** The figures that stand somewhere already. */
   readonly #used = new Set<number>();
 
   constructor(seed: number, isOfLists = false) {
@@ -237,7 +236,8 @@ class Typist {
     "answer to a figure": () => this.#figures.bring(this.#random(this.#figures.length)),
     "figures taken": () => this.#figures.take(this.#random(this.#figures.length)),
     filter: ({ record, model }) => this.#random(4) === 0 && record.apply(copy(model.filter(false))),
-    // Fewer rows than before would be those of another filter.
+    // With this setting, fewer members might pass than before. The grid would take that for another filter,
+    // and move its rows.
     plan: ({ record, model }) =>
       model.settings.passes !== "over 5000" && record.apply(copy(model.plan())),
     "gone from the page": (sheet) => sheet.drawAnew(),
@@ -248,7 +248,7 @@ class Typist {
     },
   };
 
-  /** What is entered decides where members stand, and whether they do at all. */
+  /** Returns settings by which the entered figures decide which members are shown, and in which order. */
   #followEntries() {
     const codes = MEMBERS.flatMap((code) => [code, `${code}a`, `${code}b`]);
     const entered = Object.fromEntries(codes.map((code) => [code, this.#makeFigure()] as const));
@@ -260,12 +260,12 @@ class Typist {
     return { entered, passes, sort };
   }
 
-  /** Whether somebody was told that a figure, or its first digits, are not saved. */
+  /** Whether a message said that the figure, or its first digits, were not saved. */
   hasTold(value: number): boolean {
     return [...this.#told.matchAll(/\d+/g)].some(([text]) => String(value).startsWith(text));
   }
 
-  /** Another one each time, by which its member can be told. */
+  /** Returns a figure that was not used before. This shows to which member it was saved. */
   #makeFigure(): number {
     const value = 1 + this.#random(9999);
     if (this.#used.has(value)) return this.#makeFigure();
@@ -273,7 +273,10 @@ class Typist {
     return value;
   }
 
-  /** Goes down the rows as they stand on the paper. Gives what was typed for each. */
+  /**
+   * Types a figure for each row, in the order that the rows have at the start. Returns the members and their
+   * figures.
+   */
   async typeList(): Promise<readonly (readonly [code: string, value: number])[]> {
     this.#sheet = this.#choose(this.sheets);
     const { grid, keys } = this.#sheet;
@@ -283,7 +286,7 @@ class Typist {
     this.#told = "";
     const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
     const first = this.#random(codes.length);
-    // Others may come before it.
+    // Other columns may appear before this one.
     const findColumn = () => grid.columns.shown.findIndex(({ def }) => def.colId === "own");
     this.log.push(`list in ${grid.host.widgetId}: ${codes.slice(first)}`);
     keys.goTo({ row: 1 + first, column: findColumn() });
@@ -292,7 +295,7 @@ class Typist {
     for (const code of codes.slice(first)) {
       const value = this.#makeFigure();
       list.push([code, value]);
-      // Some click on the next row, which is where they see it.
+      // Some users click on the next row, which has stayed in its place.
       if (this.#random(4) === 0) {
         grid.entering.goOn();
         keys.goTo({ row: first + list.length, column: findColumn() });
@@ -311,7 +314,10 @@ class Typist {
     return list;
   }
 
-  /** What comes between two keys. On quiet days, little else happens than that answers come. */
+  /**
+   * Lets random events happen between two keys. `#day` lists the possible ones. Some users have few of them,
+   * apart from answers.
+   */
   async #wait(): Promise<void> {
     for (let left = this.#random(3); left > 0; left--) {
       const name = this.#choose(this.#day);
@@ -322,7 +328,7 @@ class Typist {
     this.#sheet.keys.look();
   }
 
-  /** Goes to some cell with the pointer, or opens a row there. */
+  /** Clicks a random cell for figures. Sometimes, expands its row first. */
   #click(): void {
     this.#sheet.grid.entering.leave();
     this.#sheet = this.#choose(this.sheets);
@@ -359,7 +365,7 @@ class Typist {
     keys.press("ArrowDown");
   }
 
-  /** All is typed, and all that is on its way has come. */
+  /** Ends the entry of figures, and waits until everything has loaded. */
   async rest(): Promise<void> {
     for (const { grid } of this.sheets) grid.entering.leave();
     for (const { grid } of this.sheets) grid.rows.see(0, Number.POSITIVE_INFINITY);
@@ -408,7 +414,9 @@ test("a list goes down endless rows as they stood, also if the server sorts them
     }
     keys.look();
   };
-  /** Gives the figure of each member, as they stand on the paper. */
+  /**
+   * Types a figure for each row, in the order that the rows have at the start. Returns the figures by member.
+   */
   const typeList = async (factor: number) => {
     await rest();
     const list = grid.rows.lines.map(({ row }, index) => {

@@ -13,7 +13,7 @@ const SEEDS = 50;
 const BURSTS = 16;
 const MOST_STEPS = 4;
 const MOST_ANSWERS = 400;
-/** Longer than rows have to be looked at before they are asked for. */
+/** Longer than rows must be visible before the grid requests them. */
 const LOOK_MS = 150;
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] }));
@@ -33,17 +33,17 @@ interface Opened {
   readonly line: SlowLine;
   readonly record: QuietRecord;
   readonly grid: GridWidget;
-  /** Takes the grid off the page. */
+  /** Removes the grid from the page. */
   readonly end: () => void;
 }
 
-/** Somebody who uses a grid without waiting for it, on a page that changes as well. */
+/** Simulates a user who doesn't wait for answers, on a page that changes the grid, too. */
 class Player {
   readonly #random: (limit: number) => number;
   readonly log: string[] = [];
   #opened: Opened;
   #hasFailed = false;
-  /** The boxes that were ticked, until something else may have changed them. */
+  /** The checkboxes that the user has clicked, until something else may have changed them. */
   #ticks = new Map<string, boolean>();
 
   constructor(seed: number) {
@@ -64,7 +64,9 @@ class Player {
     return { model, line, record, ...this.#mount(record, line) };
   }
 
-  /** A server that has done something does not refuse to tell of it for ever. */
+  /**
+   * Never lets two requests in a row fail. Otherwise, the grid could never find out what the server has done.
+   */
   readonly #chooseFate = (): Fate => {
     const fate = FATES[this.#random(FATES.length)] ?? "refused";
     const isFailure = fate === "refused" || fate === "lost";
@@ -163,7 +165,7 @@ class Player {
     return lines[this.#random(lines.length)];
   }
 
-  /** Some steps at once, then all that was asked for is answered. */
+  /** Takes some steps without waiting, and then answers all requests. */
   async play(): Promise<void> {
     this.#ticks.clear();
     this.#opened.line.hasRefused = false;
@@ -175,7 +177,7 @@ class Player {
       await settle();
     }
     await this.#rest();
-    // Whoever scrolls through the whole grid sees all of its rows.
+    // Scroll through the whole grid, so that all rows are loaded.
     const { grid } = this.#opened;
     grid.rows.see(0, Number.POSITIVE_INFINITY);
     grid.rows.retry();
@@ -219,7 +221,7 @@ class Player {
     return this.#opened.model.shown;
   }
 
-  /** The boxes that are not as they were left, though nobody has refused that. */
+  /** The members whose checkbox has not kept the user's choice, although the server has refused nothing. */
   get lostTicks(): readonly string[] {
     const { line, model } = this.#opened;
     if (line.hasRefused) return [];

@@ -2,7 +2,10 @@ import { compareStructural } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { ChangedFields, WidgetRecord } from "../host/hostPage.ts";
 
-/** A page's record that tells only what has changed, and keeps what an answer leaves out. */
+/**
+ * A widget record whose `apply` returns only the fields with a new value. Fields that an answer leaves out
+ * stay as they are.
+ */
 export class QuietRecord implements WidgetRecord {
   #values: JsonObject = {};
 

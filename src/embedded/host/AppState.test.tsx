@@ -11,7 +11,7 @@ function View({ take }: { take: (state: ReturnType<typeof useAppState>) => void 
   return null;
 }
 
-/** What a view finds around it, drawn again with other settings by `draw`. */
+/** Renders a view. `draw` renders it again with other properties, and `look` returns its current state. */
 async function mount(hostApi: HostApi, selectedWidgetId?: number | string) {
   let state: ReturnType<typeof useAppState> | undefined;
   const take = (next: ReturnType<typeof useAppState>) => {

@@ -10,16 +10,19 @@ import {
 } from "./HostApi.ts";
 import { inThisDashboard, isConfirmingClose } from "./page.ts";
 
-/** What every embedded view finds around it. */
+/** The state that all embedded views can use. */
 interface EmbeddedState {
-  /** The open dashboard, where the host has a record of it. */
+  /** The host page's record of the open dashboard, if the page has one. */
   readonly dashboardRecord: HostRecord | undefined;
-  /** Calls an operation of the host by its name, if the host has it. */
+  /** Calls a method of the host object by its name. Does nothing if the method is missing. */
   readonly invokeApi: InvokeApi;
   readonly view: {
     readonly selectedWidgetId: WidgetId | undefined;
     selectWidget(id?: WidgetId): void;
-    /** Takes the widget off its dashboard, once the user agrees. */
+    /**
+     * Removes a widget from its dashboard. If the user's settings require it, the user must confirm this
+     * first.
+     */
     closeWidget(id: WidgetId): void;
   };
 }
@@ -37,14 +40,14 @@ export function useAppState(): EmbeddedState {
 }
 
 interface Props {
-  /** Like the record, that of the first drawing stays, whatever later ones bring. */
+  /** Only the first host object and the first record are used. Later ones are ignored. */
   readonly hostApi?: HostApi | undefined;
   readonly dashboardRecord?: HostRecord | undefined;
   readonly selectedWidgetId?: WidgetId | undefined;
   readonly children?: ReactNode;
 }
 
-/** Stands around every embedded view, and connects it with the page that shows it. */
+/** Surrounds every embedded view, and connects it with the host page. */
 export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children }: Props) {
   const [host] = useState(() => hostApi);
   const [record] = useState(() => dashboardRecord);
@@ -75,7 +78,8 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
 function callerOf(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
     const operation = host[name];
-    // The host may be a page of others, written without types.
+    // Host pages are not written in this repository, and may not have types. Therefore, check this at
+    // runtime.
     if (typeof operation === "function") callPage(() => Reflect.apply(operation, host, args));
   };
 }

@@ -4,12 +4,17 @@ import type { LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 
 export type WidgetId = number | string;
 
-/** Pages and servers write one id as a number or as a text, also of what is no widget. */
+/**
+ * Compares ids, which pages and servers write as numbers or as texts. Missing ids and empty texts are equal.
+ */
 export function isSameId(one: unknown, other: unknown): boolean {
   return String(one ?? "") === String(other ?? "");
 }
 
-/** Where a cell was let go: the element around that grid, and where in the cell the pointer was. */
+/**
+ * The details of a drop. `wrapper` is the element around the grid under the pointer, if there is one. `grabX`
+ * and `grabY` are the distances from the pointer to the left and top edges of the cell.
+ */
 export type Drop = readonly [
   change: LayoutChange,
   item: LayoutItem,
@@ -19,42 +24,50 @@ export type Drop = readonly [
   grabY: number,
 ];
 
-/** All that embedded views may call of the page that shows them. */
+/** The methods that views may call on the host object. */
 interface HostOperations {
-  /** The first one is told as well. */
+  /** Also called with the first breakpoint. */
   onBreakpointChanged(config: BreakpointConfig): void;
-  /** How large the grid is, in pixels. */
+  /** Called with the new size of the grid, in pixels. */
   embeddedResize(width: number, height: number): void;
-  /** A cell has been moved or resized. */
+  /** Called when a cell has been moved or resized. */
   updateWidgetLayout(change: LayoutChange): void;
-  /** A cell of one tab group was dropped on the grid of another. */
+  /** Called when a cell has been dragged from one tab group to another. */
   fromTabToTab(from: Element, to: Element, ...drop: Drop): void;
-  /** … or on the dashboard's own grid, or beside all grids. */
+  /**
+   * Called when a cell has been dragged out of a tab group to the dashboard's own grid, or outside of all
+   * grids.
+   */
   fromTabToDesktop(from: Element, ...drop: Drop): void;
-  /** A cell of the dashboard's own grid was dropped on one in a tab. */
+  /** Called when a cell has been dragged from the dashboard's own grid into a tab group. */
   fromDesktopToTab(to: Element, ...drop: Drop): void;
-  /** While a cell is moved or resized, the columns and rows of this grid are to be seen. */
+  /**
+   * Shows or hides the lines between the columns and rows of a grid. They are shown while a cell is dragged
+   * or resized.
+   */
   setGridLines(isShown: boolean, grid: HTMLElement): void;
-  /** The host draws the view again with this selection, or without one, and then says so. */
+  /**
+   * Selects a widget, or none. The page then renders the view again with the new selection, and calls
+   * `onSelected`.
+   */
   selectWidget(id?: WidgetId, onSelected?: () => void): void;
-  /** Takes a widget off its dashboard. */
   removeWidget(id: WidgetId, onRemoved: () => void): void;
-  /** The server has sent new data of widgets. */
+  /** Applies new data of widgets, which the server has sent. */
   handleWidgetResponse(
     response: unknown,
     view?: null,
     options?: { readonly skipDashboardDirty?: boolean },
   ): void;
-  /** The widget waits for the server; at the end, the second one is called. */
+  /** Shows that the widget is waiting for the server, until `clearWidgetLoading` is called. */
   setWidgetLoading(id: WidgetId): void;
   clearWidgetLoading(id: WidgetId): void;
-  /** The server has sent a new state of the dashboard, as a text. */
+  /** Applies a new state of the dashboard, which the server has sent as text. */
   handleDashboardResponse(response: { readonly responseText: string }): void;
-  /** The same for another dashboard, which takes the place of this one. */
+  /** The same for another dashboard, which replaces the open one. */
   openDashboardCallback(response: { readonly responseText: string }): void;
-  /** The dashboard waits while something lies over it. */
+  /** Masks the dashboard while a dialog is open above it. */
   setMainPanelMasked(isMasked: boolean): void;
-  /** What a widget of this type can be turned into. */
+  /** Returns the types into which a widget of this type can be changed. */
   getAnalysisSectionWidgetTypes(widgetType: string): readonly AnalysisType[];
   changeWidgetType(widgetType: string, id: WidgetId): void;
   updateWidgetProperty(change: {
@@ -62,14 +75,14 @@ interface HostOperations {
     readonly widgetId: WidgetId;
     readonly properties: object;
   }): void;
-  /** Takes all widgets off the dashboard. */
+  /** Removes all widgets from the dashboard. */
   clearWorkspace(): void;
-  /** Asks for another name for a picture, whose own is taken. */
+  /** Asks the user for another name for an image, because its name is already used. */
   spawnRenameImageDialog(
     imageNode: object,
     onRenamed: (answers: readonly object[] | null) => void,
   ): void;
-  /** These open the dialogs that the menus of a grid lead to. */
+  /** This method and the next two open dialogs for items in a grid's menus. */
   onMultiSortRequested(id: WidgetId, sid: string | undefined, gridData: object): void;
   spawnTemporalOverrideDialog(
     widgetRecord: HostRecord,
@@ -89,7 +102,7 @@ export interface AnalysisType {
   readonly displayName: string;
 }
 
-/** Each host answers what it cares about. */
+/** The host object. Any of its methods may be missing. */
 export type HostApi = Partial<HostOperations>;
 
 export type InvokeApi = <Name extends keyof HostOperations>(
@@ -97,7 +110,10 @@ export type InvokeApi = <Name extends keyof HostOperations>(
   ...args: Parameters<HostOperations[Name]>
 ) => void;
 
-/** A record of the host, read by the name of a field or by a path such as `preferences.layoutMode`. */
+/**
+ * A record of the host page. Its values are read by field name, or by a path such as
+ * `preferences.layoutMode`.
+ */
 export interface HostRecord {
   get(field: string): unknown;
   getPath(path: string): unknown;

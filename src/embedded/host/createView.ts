@@ -1,6 +1,6 @@
 import { createElement } from "react";
 import { withoutNulls } from "../../shared/core/json.ts";
 
-/** One of the views with its properties, of which pages write null for those that they lack. */
+/** Creates a view. Pages pass null for properties that they don't have, so these are removed. */
 export const createView = ((view: string, properties: object | null, ...children: never[]) =>
   createElement(view, properties && withoutNulls(properties), ...children)) as typeof createElement;

@@ -1,6 +1,6 @@
 import type { CreatedDialog, DialogHolder, OwnWindowSettings } from "./hostPage.ts";
 
-/** Opens one of the page's own dialogs over the one that asks for it, which stays open. */
+/** Opens one of the host page's own dialogs above the given window, which stays open. */
 export function openChildDialog(
   holder: DialogHolder | undefined,
   ...configuration: Parameters<NonNullable<DialogHolder["addDialog"]>>
@@ -10,7 +10,7 @@ export function openChildDialog(
   globalThis.WebViewer?.custom?.OrvaneUtil?.registerMaskCloseBlocker?.(dialog, holder);
 }
 
-/** Makes a window of the page around one of the views. It is out of sight until `showBy`. */
+/** Creates a window of the host page that shows one of the views. It is hidden until `showBy` is called. */
 export function createDialog(
   view: keyof typeof globalThis.EmbeddedViews.dialogs,
   properties: object,
@@ -24,7 +24,9 @@ export function createDialog(
   );
 }
 
-/** Has the page ask for another name for an image. Nothing from a page that can't. */
+/**
+ * Lets the host page ask the user for another name for an image. Returns undefined if the page can't do so.
+ */
 export function askForImageName(image: object): Promise<object | undefined> {
   return new Promise((resolve) => {
     const host = globalThis.EmbeddedViewApi;

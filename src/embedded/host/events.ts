@@ -5,7 +5,7 @@ function findBus() {
   return globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
 }
 
-/** Tells the page that something has happened, if it wants to know. */
+/** Fires an event of the host page. Does nothing if the page has no event bus. */
 export function tellPage<Name extends keyof HostEvents>(
   name: Name,
   ...event: HostEvents[Name]
@@ -13,7 +13,7 @@ export function tellPage<Name extends keyof HostEvents>(
   callPage(() => findBus()?.fireEvent?.(name, ...event));
 }
 
-/** What fails in the page costs neither a view nor what the server has saved. */
+/** Calls a function of the host page. Its errors are only reported, so that they can't break the view. */
 export function callPage(call: () => void): void {
   try {
     call();
@@ -22,10 +22,13 @@ export function callPage(call: () => void): void {
   }
 }
 
-/** What the page has told this view last, before that was there to hear of it. */
+/** The last event of each kind that the host page fired before the view had loaded. */
 export const MissedEvents = createContext<Partial<PageEvents>>({});
 
-/** Hears of an event of the page as long as the view is there. `hear` stays the same. */
+/**
+ * Calls `hear` for each event of this name until the view is unmounted. `hear` must not change between
+ * renders.
+ */
 export function usePageEvent<Name extends keyof PageEvents>(
   name: Name,
   hear: (...event: PageEvents[Name]) => void,

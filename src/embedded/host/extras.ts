@@ -3,8 +3,8 @@ import type { WidgetId } from "./HostApi.ts";
 import { addressOf, type RequestFailure, request } from "./request.ts";
 
 /*
- * Not every server of the web viewer answers these. Where one is missing, its dialog says so, or does
- * without. The README tells what each of them gets and answers.
+ * Some servers don't support these requests. Without the answer, a dialog shows a message, or works without
+ * the data. The README describes the requests and their answers.
  */
 
 const pathTo = (sid: string, widgetId: WidgetId) =>
@@ -22,7 +22,10 @@ export const extras = {
 
 const NOT_THERE = 404;
 
-/** The same as `request`, for one of these addresses. */
+/**
+ * Like `request`, for the addresses in `extras`. If the server doesn't support the request, the failure says
+ * so, and the user can't retry.
+ */
 export async function requestExtra(...question: Parameters<typeof request>): Promise<unknown> {
   try {
     return await request(...question);

@@ -4,24 +4,27 @@ import { getResourceText } from "../text/pageTexts.ts";
 import { tellPage } from "./events.ts";
 import type { RequestFailure } from "./request.ts";
 
-/** Shows messages over the page. */
+/** Shows messages above the whole page. */
 export interface PageMessages {
   error(text: string | undefined): void;
 }
 
 declare global {
-  /** The views' bundle brings it along. */
+  /** Set when the views are loaded. */
   var MessageBox: PageMessages;
 }
 
-/** Says whether it has dealt with a failure: told the user, or left the page. */
+/** Returns whether it has handled the failure: it has shown a message, or left the page. */
 type FailureHandler = (failure: RequestFailure) => boolean;
 
 const SESSION_LOST = [401, 444];
 const TOO_LARGE = 413;
 const REFUSED = [400, 409, 500, TOO_LARGE];
 
-/** The way out of a failed request. The first handler that can deals with it, else it is told. */
+/**
+ * Returns a function that handles failures of requests. The first handler that can handle a failure does so.
+ * If none can, the user gets a message.
+ */
 export function handleRequestError(
   handlers: readonly FailureHandler[] = [],
   onDone?: (failure: RequestFailure) => void,
@@ -34,7 +37,6 @@ export function handleRequestError(
   };
 }
 
-/** Its user has to sign in again. */
 export function isSessionLost({ response }: RequestFailure): boolean {
   return response !== undefined && SESSION_LOST.includes(response.status);
 }
@@ -47,7 +49,7 @@ export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
   return true;
 }
 
-/** The server knows best what it did not like. */
+/** Shows the reason that the server gave for refusing the request. */
 export function showServerValidationError({ response }: RequestFailure): boolean {
   if (!response || !REFUSED.includes(response.status)) return false;
   const message = messageOf(response);
@@ -56,9 +58,9 @@ export function showServerValidationError({ response }: RequestFailure): boolean
 }
 
 /**
- * For a view that says itself what went wrong, beside what can be tried again. Who has lost the
- * session is led to the sign-in. Whoever stands before it has to know, also where the page has opened
- * another dashboard behind it. What the view has given up needs no words.
+ * Returns the message for a view that shows its failures itself, or undefined if the view has aborted the
+ * request. If the session is lost, the browser also opens the sign-in page. Failures about a dashboard that
+ * is no longer open count as well, because the user still sees the view.
  */
 export function settleFailure(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
@@ -67,19 +69,19 @@ export function settleFailure(failure: unknown): string | undefined {
 }
 
 /**
- * For work whose view is gone or says nothing itself: the page tells what went wrong, after what has come
- * of it.
+ * For work whose view is closed or can't show messages: the host page shows the failure. `outcome` is an
+ * optional text before the reason.
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
   if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
   tellPage("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
 }
 
-/** Why it has failed, in the server's own words if it has any. */
+/** Returns the reason for the user, in the server's words if there are any. */
 export function describeFailure(failure: unknown): string {
   const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
   if (failure instanceof Error) {
-    // A fault of ours, whose words are for nobody else.
+    // An error in this code, not a failed request. Its message is only for developers.
     reportError(failure);
     return general;
   }
@@ -88,7 +90,10 @@ export function describeFailure(failure: unknown): string {
   return own || message || general;
 }
 
-/** By the view that had asked for it, or with its whole dashboard, which is no failure. */
+/**
+ * Whether the view has aborted the request, or its dashboard is no longer open. The user gets no message
+ * then.
+ */
 function isGivenUp(failure: unknown): boolean {
   return isAborted(failure) || Object(failure).isOutdated === true;
 }
@@ -97,7 +102,6 @@ function isAborted(failure: unknown): boolean {
   return Object(failure).name === "AbortError";
 }
 
-/** The server's own words, if it has any. */
 function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
   if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
   if (!isObject(data)) return undefined;

@@ -2,20 +2,20 @@ import type { FunctionComponent } from "react";
 import type { HostApi, HostRecord, WidgetId } from "./HostApi.ts";
 
 /*
- * What the server's web viewer offers to the views in it, under the names of its own scripts. Any of
- * it may be missing, which costs what it is for, and no view. Views read it only through this folder,
- * and its texts through `text`.
+ * The functions and objects that the server's web viewer provides for the views, with the names from its own
+ * scripts. Any of them may be missing. Then only the feature that needs it is missing, never a whole view.
+ * Views use them only through this folder and, for texts, through `text/`.
  */
 
-/** What the page says about itself. */
+/** General information about the page. */
 interface PageConfig {
-  /** `instanceId`, feature flags such as `serverFeatures.dataStreaming`, and the user's settings. */
+  /** Contains `instanceId`, feature flags such as `serverFeatures.dataStreaming`, and the user's settings. */
   getInitData(): Partial<HostRecord>;
-  /** The full address of a path at the server, from its encoded parts. */
+  /** Returns the full address for a path at the server. The parts of the path must already be encoded. */
   getAPIUrl(...path: (string | readonly string[])[]): string;
-  /** The handle of the open dashboard. */
+  /** Returns the handle of the open dashboard. */
   getSID(): string | undefined;
-  /** The address of this page, as seen from the server's. */
+  /** Returns the page's address relative to that of the server. */
   getRelativePageUrl(): string;
 }
 
@@ -26,29 +26,32 @@ interface References {
 }
 
 /**
- * Has each field that an answer has changed. Of `swapGrid` and `properties` it tells in the same way
- * which of their fields those are.
+ * The fields that an answer has changed. For `swapGrid` and `properties`, the value lists their changed
+ * fields in the same way.
  */
 export interface ChangedFields {
   readonly [field: string]: true | ChangedFields;
 }
 
 /**
- * A record of a widget. Its `swapGrid` is a record too: another one after each answer that has
- * changed the grid. A field that stays as it was keeps its object.
+ * The record of a widget. Its `swapGrid` is a record, too, which is replaced by each answer that changes the
+ * grid. Fields that have not changed keep their objects.
  */
 export interface WidgetRecord extends HostRecord {
   set(field: string, value: unknown): void;
   getProperties?(): unknown;
-  /** Takes over the fields of an answer, and may tell which of them have changed. Views listen to it. */
+  /**
+   * Applies the fields of an answer, and may return which of them have changed. Views replace this method to
+   * be notified.
+   */
   apply(answer: object): ChangedFields | undefined;
 }
 
-/** A window, or the page itself, in which the host opens windows of its own. */
+/** A window, or the page itself, in which the host page can open its own windows. */
 export interface DialogHolder {
-  /** Those windows stand beside it. */
+  /** The element beside which the page's own windows open. */
   getEl?(): Element;
-  /** Opens one of the host's own windows by its type, such as "membersdialog". */
+  /** Opens one of the page's own windows by its type, such as "membersdialog". */
   addDialog?(
     configuration: OwnDialogType & { readonly [name: string]: unknown },
     beside?: Element | null,
@@ -59,20 +62,23 @@ export interface DialogHolder {
 
 export interface MainPanel extends DialogHolder, OwnPanelParts {}
 
-/** The window around a view: what views know as `hostContainer`. */
+/** The window around a view. Views get it as `hostContainer`. */
 export interface HostWindow extends DialogHolder {
-  /** Closes it. */
+  /** Closes the window. */
   onCalloutCancel(): void;
 }
 
 export interface CreatedDialog extends HostWindow {
-  /** Corners and edges of both, such as "tl-tr?": its top left beside the other's top right. */
+  /**
+   * The alignment names a corner or edge of the window, and one of the element. For example, "tl-tr?" puts
+   * the window's top left corner at the element's top right corner.
+   */
   showBy(element?: Element | null, alignment?: string | null): void;
   close(): void;
 }
 
 interface EmbeddedDialogCreator {
-  /** A window around one of our views, which gets `hostContainer` as well. */
+  /** Creates a window that shows one of our views. The view also gets `hostContainer`. */
   createEmbeddedDialog(
     view: PageView,
     properties: object,
@@ -80,10 +86,10 @@ interface EmbeddedDialogCreator {
   ): CreatedDialog | undefined;
 }
 
-/** One of `EmbeddedViews.dialogs`, as the page gives it to `createView`. */
+/** One of `EmbeddedViews.dialogs`, which the page passes to `createView`. */
 export type PageView = FunctionComponent<never>;
 
-/** The frame that the page draws around a widget. */
+/** The frame that the host page draws around a widget. */
 export interface WidgetComponent extends DialogHolder, OwnComponentParts {
   setLoading?(isLoading: boolean): void;
   fireEvent?(name: string, ...args: unknown[]): void;
@@ -91,7 +97,7 @@ export interface WidgetComponent extends DialogHolder, OwnComponentParts {
 
 interface WidgetController {
   fireEvent?(name: string, ...args: unknown[]): void;
-  /** Offers the dashboards that tell more about a member; false where there are none. */
+  /** Shows a menu with the dashboards that are linked to a member. Returns false if there are none. */
   spawnNavigationLinksDrillMenu?(
     event: null,
     item: null,
@@ -104,24 +110,24 @@ interface WidgetController {
 }
 
 interface WidgetUtil {
-  /** Sends a change of a widget to the server, and applies what comes back. */
+  /** Sends a change of a widget to the server, and applies the answer. */
   updateWidgetContext(change: { readonly updateParams: Readonly<Record<string, unknown>> }): void;
   /** Applies the answer to a request about a widget. */
   updateWidgetWithContext(answer: object): void;
-  /** Where a new widget goes that was asked for at a place of the page. */
+  /** Returns the dashboard position for a new widget that the user requested at this position of the page. */
   getSpawnLocation(
     position: readonly [x: number, y: number],
     tabWidgetId?: unknown,
   ): { readonly x: number; readonly y: number };
 }
 
-/** A chart that the page draws in a view. */
+/** A chart that the host page draws inside a view. */
 export interface ChartView {
-  /** What it was made with, and what it draws at present. */
+  /** The data with which the chart was created. `chartConfig` is what it shows now. */
   readonly chartData: object;
   chartConfig: object;
   drawChart(chartData: object): void;
-  /** Draws it again at the size that it has now. */
+  /** Redraws the chart at its current size. */
   updateLayout(): void;
   destroy(): void;
 }
@@ -130,21 +136,24 @@ interface WebViewer extends OwnViewerParts {
   readonly config?: { readonly Runtime?: Partial<Pick<PageConfig, "getSID">> };
   readonly custom?: {
     readonly OrvaneUtil?: {
-      /** A click beside these windows closes none of them while the last one is open. */
+      /** While `dialog` is open, a click outside of it doesn't close `blocked`. */
       registerMaskCloseBlocker?(dialog: HostWindow, blocked: DialogHolder): void;
     };
   };
 }
 
-/** What the page tells the views in it. They also hear what was told before they had come. */
+/**
+ * The events that the host page sends to the views. A view that is still loading gets the last one of each
+ * kind later.
+ */
 export interface PageEvents {
-  /** The id of another dashboard to import from. */
+  /** The id of the dashboard from which the user now wants to import. */
   dashboardimportchanged: [id: string];
-  /** How high a dialog can be now, in pixels. */
+  /** The greatest possible height of a dialog, in pixels. */
   viewportresized: [height: number];
 }
 
-/** All events that pass between the page and the views, with what they tell. */
+/** All events between the host page and the views, with their arguments. */
 export interface HostEvents extends PageEvents {
   error: [{ readonly msg: string }];
   processDashboardContext: [answer: object];
@@ -152,7 +161,7 @@ export interface HostEvents extends PageEvents {
   updateKManMemberInfo: [member: object];
   importdashboardfinished: [];
   mergecollectionsreadytosave: [merged: object];
-  /** Asks the user, and answers "ok" if he or she agrees. */
+  /** Asks the user a question. Calls `fn` with "ok" if the user agrees. */
   confirm: [question: { readonly msg: string; readonly fn: (button: string) => void }];
 }
 
@@ -174,28 +183,27 @@ declare global {
   var SelectedByUtil: { toKeyDimension?(selectedBy: object): object } | undefined;
   var SystemUtil: { isPermissionAllowed?(right: string): boolean } | undefined;
   var EmbeddedDialogCreator: Partial<EmbeddedDialogCreator> | undefined;
-  /** The same object that `AppState` gets as its host. */
+  /** The same object that `AppState` gets as `hostApi`. */
   var EmbeddedViewApi: HostApi | undefined;
   var WebViewer: WebViewer | undefined;
   var orvane: OrvaneScripts | undefined;
-  /** Of pages without the one above. */
+  /** Used by pages that don't have `orvane.GlobalEvents`. */
   var GlobalEvents: Partial<EventBus> | undefined;
 }
 
 /*
- * From here on, the names are ours: the web viewer's own scripts have none for these things. A page
- * that knows nothing of them does without what each comment says.
- *
- * Beside them, only these are ours: `removeWidget` of the host object, the view `ContentEditorDialog`,
- * the state `QuickActionState`, and what `ImageManagerRenameView` is given.
+ * From here on, the names are not from the web viewer's own scripts, because it has none for these things. If
+ * a page lacks one of them, the comment says what is missing then.
+ * There are a few more such names: `removeWidget` of the host object, the view `ContentEditorDialog`, the
+ * state `QuickActionState`, and the properties of `ImageManagerRenameView`.
  */
 
 interface OwnDialogType {
-  /** Which window is meant. Without it, a page can't open any. */
+  /** The type of the window. Pages that don't know it can't open any. */
   readonly type: string;
 }
 
-/** Without them, windows have the size and the manners that the page gives to all. */
+/** Without these settings, the window has the page's default size and behaviour. */
 export interface OwnWindowSettings {
   readonly width?: number;
   readonly height?: number;
@@ -205,30 +213,33 @@ export interface OwnWindowSettings {
 }
 
 interface OwnPanelParts {
-  /** Reads `isEditing`, `isBuilder` and the like. Without it, all of them are false. */
+  /** Reads flags such as `isEditing` and `isBuilder`. Without this method, all of them are false. */
   getViewModel?(): { get(flag: string): unknown };
 }
 
 interface OwnComponentParts {
-  /** Without it, nothing is put beside the widget, and no links are offered. */
+  /**
+   * Without this method, no new widgets are opened beside this one, and no links to other dashboards are
+   * offered.
+   */
   getController?(): WidgetController | undefined;
 }
 
-/** What stands in a cell of `DynamicLayout`, unless it is an element of the page itself. */
+/** The content of a cell of `DynamicLayout`, if the host page draws it and it is not a DOM element. */
 export interface PageComponent {
-  /** Where the page draws it. Without it, the cell stays empty. */
+  /** Returns the element in which the page draws the widget. Without this method, the cell stays empty. */
   getEl?(): Element;
   readonly title?: unknown;
   readonly canBePlacedInTabGroup?: unknown;
 }
 
 interface OwnViewerParts {
-  /** By the name of a kind of chart, such as "compchart". Without it, trellis charts stay empty. */
+  /** Creates a chart of this type, such as "compchart". Without this method, trellis charts stay empty. */
   createChartView?(type: string, settings: ChartViewSettings): ChartView;
 }
 
 export interface ChartViewSettings {
-  /** The chart is drawn at the end of it. */
+  /** The chart is appended to this element. */
   readonly element: Element;
   /** In pixels. */
   readonly height: number;
@@ -236,10 +247,10 @@ export interface ChartViewSettings {
   readonly widgetRecord: WidgetRecord;
   /** Options in the chart engine's format, as the server sends them. */
   readonly chartData: object;
-  /** The page's own frame around the widget, as the page has handed it in. */
+  /** The page's frame around the widget, which the page has passed to the view. */
   readonly widgetContainer?: unknown;
-  /** Of a chart among others: the element around all of them … */
+  /** Only for a chart in a trellis: the element around all of its charts. */
   readonly trellisGridContainerRef?: { readonly current: Element | null };
-  /** … and whether they show the same members at the same places. */
+  /** Only for a chart in a trellis: whether all charts show the same members at the same positions. */
   readonly enableMatchingCategories?: boolean;
 }

@@ -1,14 +1,14 @@
 const OWNERS = ".embedded-view, .embedded-hosted";
 
 /**
- * Pages put their elements elsewhere: into a tab, or at the end, to bring a window to the front. The browser
- * then forgets how far a view in them was scrolled, and tells nobody, so a grid would go on drawing the rows
- * that were in sight before. It only begins all animations anew.
+ * Restores the scroll positions in a view after the host page has moved its element, for example into a tab.
+ * The browser resets them without a scroll event, so a grid would still draw the rows for the old position.
+ * But it also restarts all animations, which this function detects.
  */
 export function keepScrolled(view: HTMLElement): void {
   const positions = new WeakMap<Element, ScrollToOptions>();
   const note = ({ target }: Event) => {
-    // What the page has put into a view is its own matter.
+    // Ignore elements that the host page has put into the view.
     const isOurs = target instanceof Element && target.closest(OWNERS) === view;
     if (!isOurs) return;
     positions.set(target, { left: target.scrollLeft, top: target.scrollTop, behavior: "instant" });

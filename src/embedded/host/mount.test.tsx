@@ -12,7 +12,7 @@ type Props = { name: string; onShown?: () => void; onEnd?: () => void };
 
 function Counter({ name, onShown, onEnd }: Props) {
   const [count, setCount] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first ones count.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first functions are called.
   useEffect(() => {
     onShown?.();
     return onEnd;
@@ -46,7 +46,7 @@ function Field() {
 test("ids of a view are not those that a page gets from a library of its own", async () => {
   mount(<Field />, addElement());
   await expect.element(page.getByRole("textbox")).toBeVisible();
-  // What any other copy of the library begins with.
+  // React's default prefix for ids.
   expect(page.getByRole("textbox").element().id).not.toMatch(/^_r_/);
 });
 
@@ -56,7 +56,7 @@ test("a view can be unmounted at any moment, and ends all that it has begun", as
   const [never, shown, ended] = [vi.fn(), vi.fn(), vi.fn()];
   mount(<Counter name="Never" onShown={never} />, element);
   unmount(element);
-  // As an answer to what the view has called while it was drawn.
+  // The view calls the page while it is mounting, and the page then unmounts it.
   mount(
     <Counter
       name="Sales"

@@ -8,15 +8,18 @@ import "./mount.css";
 
 interface Mounted {
   readonly root: Root;
-  /** The view's own element, as those of the page belong to the page. */
+  /** The view's own element, which is added to the page's element. */
   readonly place: Element;
   readonly missed: Partial<PageEvents>;
 }
 
-/** Pages may be made with the same library, or have two copies of our views. Each counts its ids anew. */
+/**
+ * Makes ids unique in the page. The page may also use React, or load our views twice, and each copy of React
+ * numbers its ids from the start.
+ */
 const identifierPrefix = `v${uuid().slice(0, 4)}-`;
 
-/** Draws in an element of the page, with ids that nothing else there has. */
+/** Creates a React root in an element of the host page. Its ids differ from all others in the page. */
 export function makeRoot(place: Element): Root {
   return createRoot(place, { identifierPrefix });
 }
@@ -24,12 +27,12 @@ export function makeRoot(place: Element): Root {
 const mounted = new WeakMap<Element, Mounted>();
 
 /**
- * Shows a view in an element of the page. There again, it gets what is new, and keeps its state. It
- * may have been awaited there, and have missed what the page has told it.
+ * Shows a view in an element of the host page. If the view is already there, it gets its new properties and
+ * keeps its state. `told` contains the events that were fired while the view was loading.
  */
 export function mount(view: ReactNode, target: Element, told: Partial<PageEvents> = {}): void {
   const { root, place, missed } = mounted.get(target) ?? begin(target, told);
-  // A page may have emptied its element meanwhile.
+  // The page may have emptied its element since the last call.
   if (place.parentElement !== target) target.append(place);
   root.render(
     <StrictMode>
@@ -38,12 +41,13 @@ export function mount(view: ReactNode, target: Element, told: Partial<PageEvents
   );
 }
 
-/** Ends what is mounted there, and what it holds open. */
+/** Removes the view from this element, and ends its timers, listeners and requests. */
 export function unmount(target: Element): void {
   const { root, place } = mounted.get(target) ?? {};
   mounted.delete(target);
   place?.remove();
-  // Views call the page while they are drawn, and that may be its answer.
+  // A view may call the page during rendering, and the page may unmount the view at once. React can't do this
+  // while it is rendering.
   queueMicrotask(() => root?.unmount());
 }
 
@@ -55,14 +59,14 @@ function begin(target: Element, missed: Partial<PageEvents>): Mounted {
   return made;
 }
 
-/** The element around a view, wherever it stands in the page. */
+/** Creates the element that surrounds a view. */
 export function makePlace(): HTMLElement {
   const place = document.createElement("div");
-  // Browsers that translate the page would put texts of their own in place of those that are drawn
-  // here, and old figures would stay. Some know the class alone.
+  // Prevents browsers from translating the view. They would replace its text nodes, which React could then no
+  // longer update, so that old figures would stay. Some browsers only know the class.
   place.className = "embedded-view notranslate";
   place.translate = false;
-  // In what is checked, iPads write curly quotes, and no name is found by these.
+  // With spell checking, iPads type curly quotes, and searches for a name with straight quotes would fail.
   place.spellcheck = false;
   return place;
 }

@@ -2,24 +2,25 @@ import { toObject } from "../../shared/core/json.ts";
 import { type HostRecord, isSameId } from "./HostApi.ts";
 import { addressOf, type RequestFailure } from "./request.ts";
 
-/*
- * What the page says about itself, its dashboard and its user.
- */
+/* Information from the host page about itself, its dashboard and its user. */
 
-/** The handle of the open dashboard. */
+/** Returns the handle of the open dashboard. */
 export function getSid(): string | undefined {
   const { RuntimeConfig, WebViewer } = globalThis;
   return RuntimeConfig?.getSID?.() ?? WebViewer?.config?.Runtime?.getSID?.();
 }
 
-/** Tells whether a dashboard is still open. Widgets of others have the same ids. */
+/**
+ * Returns a function that tells whether this dashboard is still open. Widgets of other dashboards can have
+ * the same ids, so check this before you apply a late answer.
+ */
 export function watchDashboard(sid = getSid()): () => boolean {
-  // Where the page names none, there is only one.
+  // A page that provides no handles has only one dashboard.
   const watched = getSid() === undefined ? undefined : sid;
   return () => isSameId(getSid(), watched);
 }
 
-/** For what ends later than it begins: nothing comes of it once another dashboard has been opened. */
+/** Wraps a callback that may run late. It does nothing if another dashboard has been opened since. */
 export function inThisDashboard<Given extends readonly unknown[]>(
   act: (...given: Given) => void,
 ): (...given: Given) => void {
@@ -30,8 +31,8 @@ export function inThisDashboard<Given extends readonly unknown[]>(
 }
 
 /**
- * The answer to a request about a dashboard: the one where its user has begun with it. Whoever has
- * opened another one since has no use for it, and is told of no failure.
+ * Returns the answer to a request about the dashboard with this handle. If the user has opened another
+ * dashboard since, the answer is undefined. A failure is then marked as outdated, and not shown to the user.
  */
 export async function forOpenDashboard<Answer>(
   asked: Promise<Answer>,
@@ -48,29 +49,31 @@ export async function forOpenDashboard<Answer>(
   }
 }
 
-/** Whoever turns to another window may not come back to the page, and closing it ends all that waits there. */
+/**
+ * Calls `onTurned` when the page is hidden or shown again, and `onClosed` when it is closed. The user may
+ * never return to a hidden page, and closing the page aborts its requests.
+ */
 export function watchLeaving({ onTurned, onClosed }: Record<"onTurned" | "onClosed", () => void>) {
   globalThis.document?.addEventListener("visibilitychange", onTurned);
   globalThis.addEventListener?.("pagehide", onClosed);
 }
 
-/** What the page was told at its start, by a path such as `serverFeatures.dataStreaming`. */
+/** Reads a value from the page's initial data, by a path such as `serverFeatures.dataStreaming`. */
 function readInitData(path: string): unknown {
   const data = globalThis.RuntimeConfig?.getInitData?.();
   return data?.getPath ? data.getPath(path) : data?.get?.(path);
 }
 
-/** The dashboard is only looked at, and not edited. */
+/** The user views the dashboard, and doesn't edit it. */
 export function isViewing(): boolean {
   return dashboardRecord()?.get("currentMode") === "view";
 }
 
-/** The record of the open dashboard. */
 export function dashboardRecord(): HostRecord | undefined {
   return globalThis.References?.getDashboardRecord?.();
 }
 
-/** The dashboard's own panel, and what it says of itself and its user. */
+/** The panel with the whole dashboard, which also knows the current mode. */
 export function mainPanel() {
   return globalThis.References?.getMainPanel?.();
 }
@@ -85,7 +88,7 @@ export function isConfirmingClose(): boolean {
   return readInitData("userPreferences.confirmClose") === true;
 }
 
-/** Some collections are shown only to those who edit dashboards. */
+/** Whether a category of collections is visible. Some are only visible to users who edit dashboards. */
 export function isCategoryShown(categoryId: unknown): boolean {
   const preferences = toObject(dashboardRecord()?.get("preferences"));
   const isHiding =
@@ -103,7 +106,7 @@ export function hasServerFeature(name: string): boolean {
   return Boolean(readInitData(`serverFeatures.${name}`));
 }
 
-/** Where the server reports news of the open dashboard, if it does. */
+/** Returns the address of the event stream for the open dashboard, if the server has one. */
 export function streamAddress(): string | undefined {
   const sid = hasServerFeature("dataStreaming") && getSid();
   return sid ? addressOf("api", "dashboards", sid, "stream") : undefined;

@@ -2,36 +2,38 @@ import { type JsonObject, parseJson, toObject } from "../../shared/core/json.ts"
 import { readText, readWord } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** Why a request has failed. Its fields are there as far as they are known. */
+/** Why a request has failed. Unknown fields are missing. */
 export interface RequestFailure {
-  /** For the user, where the server has no words of its own. */
+  /** For the user, if the server sent no message of its own. */
   readonly message?: string | undefined;
-  /** Absent when no answer came. */
+  /** Missing if no answer arrived. */
   readonly response?: { readonly status: number; readonly data?: unknown } | undefined;
-  /** The server has answered, and says why it has done nothing. */
+  /** The server answered that it refuses the request. It has changed nothing. */
   readonly isRefusal?: boolean;
-  /** Another attempt would end alike. */
+  /** Repeating the request would fail in the same way. */
   readonly isFinal?: boolean;
-  /** It was about a dashboard that isn't open any more. */
+  /** The request was about a dashboard that is no longer open. */
   readonly isOutdated?: boolean;
 }
 
-/** The server works on a request for as long as this at most. */
+/** The longest time that the server works on a request. */
 export const LONGEST_WORK_MS = 240_000;
 
 interface RequestOptions {
   readonly method?: "GET" | "POST" | "DELETE";
-  /** A form is sent as such, anything else as JSON. */
+  /** `FormData` is sent as a form, anything else as JSON. */
   readonly body?: FormData | object;
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal | undefined;
-  /** It goes on when its user leaves the page. Few and short ones can. */
+  /**
+   * The request continues when the user leaves the page. Browsers allow this only for a few short requests.
+   */
   readonly keepalive?: boolean;
-  /** For whoever wants to know more than what it holds. It can be read there once more. */
+  /** Called with a copy of the response, for callers that need more than its content. */
   readonly onResponse?: (response: Response) => void;
 }
 
-/** What the server's API is told with each request. */
+/** Returns the headers that the server's API expects with each request. */
 export function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
   const headers: Record<string, string> = { "api-version": "1.0", ...extra };
   const instanceId = globalThis.RuntimeConfig?.getInitData?.()?.get?.("instanceId");
@@ -39,16 +41,19 @@ export function buildApiHeaders(extra: Readonly<Record<string, string>> = {}) {
   return headers;
 }
 
-/** The full address of a path at the server, of which each part may hold anything. */
+/**
+ * Returns the full address for a path at the server. Encodes each part, so the parts may contain any
+ * characters.
+ */
 export function addressOf(...path: readonly (string | number)[]): string {
   const whole = path.map((part) => encodeURIComponent(part)).join("/");
   return globalThis.RuntimeConfig?.getAPIUrl?.(whole) ?? whole;
 }
 
-/** Gives the decoded answer, null for an empty one. Rejects with a `RequestFailure`. */
+/** Returns the decoded answer, or null if it is empty. Rejects with a `RequestFailure`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<unknown> {
   const { method = "GET", body, headers, signal, keepalive = false, onResponse } = options;
-  // A form's type names its boundary, which only the browser knows.
+  // Don't set the type of a form: the browser adds the boundary between its parts.
   const isForm = body instanceof FormData;
   const response = await fetch(address, {
     method,
@@ -59,9 +64,9 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     body: isForm ? body : (JSON.stringify(body) ?? null),
     signal: signal ?? null,
     keepalive,
-    // Some hosts have browsers keep all that comes from them for a while.
+    // Some servers let browsers cache all their responses for a while.
     cache: "no-store",
-    // A cookie tells who asks, on a page of another origin too.
+    // The cookie identifies the user, even if the page has another origin than the server.
     credentials: "include",
   }).catch(failWith);
   onResponse?.(response.clone());
@@ -78,7 +83,10 @@ export async function request(address: string, options: RequestOptions = {}): Pr
   throw failure;
 }
 
-/** The same for fields. The server refuses in answers that look like a success, too. */
+/**
+ * Like `request`, for answers that are objects. Any `message` in such an answer is a refusal, even with a
+ * success status.
+ */
 export async function requestFields(
   address: string,
   options?: RequestOptions,
@@ -88,35 +96,41 @@ export async function requestFields(
   return message ? refuse(message) : answer;
 }
 
-/** Why the server has done nothing, in what comes as a success. */
+/** Returns the reason if an answer with a success status is in fact a refusal. */
 export function findRefusal(answer: unknown): string | undefined {
   const { errorMessage, message, ...others } = toObject(answer);
-  // Widgets may tell what is wrong with their figures.
+  // If the answer also has content, the message is only about that, for example about a widget's figures.
   const hasContent = Object.values(others).some((value) => value != null && value !== false);
   return hasContent ? undefined : readText(errorMessage) || readText(message) || undefined;
 }
 
-/** For an answer that comes as a success, but says why nothing was done. */
+/** Throws a refusal that the server sent with a success status. */
 export function refuse(message: string | undefined): never {
   const failure: RequestFailure = { message, isRefusal: true };
   throw failure;
 }
 
-/** The line has failed, if the caller has not given the request up. */
+/** Handles a request without an answer. If the caller aborted it, the error is passed on. */
 function failWith(cause: unknown): never {
   if (cause instanceof DOMException && cause.name === "AbortError") throw cause;
   const failure: RequestFailure = { message: getResourceText("SERVER_UNABLE_TO_RESPOND") };
   throw failure;
 }
 
-/** No word of the server has come, and it may answer in a moment: the line is lost, or a proxy has spoken. */
+/**
+ * Whether the same request may succeed in a moment: the connection is lost, or only a proxy has answered, not
+ * the dashboard server.
+ */
 export function isPassing(failure: unknown): boolean {
   if (failure instanceof Error) return false;
   const { isRefusal, response }: RequestFailure = Object(failure);
   return !isRefusal && (!response || response.status === 200 || response.status > 500);
 }
 
-/** Null for an empty answer; undefined for what is no JSON, such as the page of a hotspot. */
+/**
+ * Returns null for an empty answer, and undefined if it isn't JSON, such as the sign-in page of a public
+ * Wi-Fi.
+ */
 export function readAnswer(text: string): unknown {
   return text === "" ? null : parseJson(text);
 }

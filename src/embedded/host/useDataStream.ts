@@ -2,18 +2,18 @@ import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
 import { inThisDashboard, streamAddress } from "./page.ts";
 
-/** Hands on what the server reports of the open dashboard, on pages that can receive it. */
+/** Passes new data of the open dashboard from the server's event stream to the host page. */
 export function useDataStream(invokeApi: InvokeApi | undefined): void {
   const address = streamAddress();
   useEffect(() => {
     if (!address || !invokeApi) return;
-    // A cookie tells who asks, on a page of another origin too.
+    // The cookie identifies the user, even if the page has another origin than the server.
     const stream = new EventSource(address, { withCredentials: true });
-    // The page may open another dashboard before it draws the view again.
+    // The page may open another dashboard before it renders this view again.
     stream.onmessage = inThisDashboard(({ data }: MessageEvent) =>
       invokeApi("handleWidgetResponse", JSON.parse(data)),
     );
-    // The browser would try again for ever.
+    // Otherwise, the browser would reconnect again and again.
     stream.onerror = () => {
       stream.close();
       reportError(new Error(`EventSource failed: ${address}`));

@@ -7,8 +7,8 @@ import type { WidgetId } from "./HostApi.ts";
 const BASE = "http://shop.test/server/viewer/";
 
 /**
- * The sample server with somebody signed in, and one of its dashboards open in the web viewer. With
- * the strict data set, it tells as little as others may, and writes null where it has nothing.
+ * Creates a sample server, signs in, and opens one of its dashboards in the web viewer. With the strict data
+ * set, the server sends as little as other servers may, and null for missing values.
  */
 export async function openDashboard(name: string, dataSet: number = DATA_SET.standard) {
   const server = new SampleServer();
@@ -18,7 +18,7 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
     request.headers.set("InstanceID", instanceId);
     return server.answer(request);
   };
-  // Browsers keep the cookie of the viewer's own sign-in to themselves.
+  // Scripts can't read the cookie of the viewer's own sign-in, so sign in like the phone client.
   const fields = { resource: "authentication", username: "demo", password: "demo" };
   const body = new URLSearchParams({ ...fields, serverIndex: String(dataSet) });
   const signedIn = await send("../mobile.ashx", { method: "POST", body });
@@ -31,7 +31,7 @@ export async function openDashboard(name: string, dataSet: number = DATA_SET.sta
   return { server, send, sid: String(sid), widgets: toList<JsonObject>(widgets) };
 }
 
-/** A request whose answer never comes. Only its sender can end it. */
+/** A request without an answer. It ends only when its sender aborts it. */
 export const fetchForEver: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) => {
     init?.signal?.throwIfAborted();
@@ -50,7 +50,7 @@ interface Grid {
   readonly sortInfo: object;
 }
 
-/** A widget as the server has described it last. */
+/** A widget as the server last described it. */
 interface Widget {
   readonly id: WidgetId;
   readonly swapGrid: Grid;
@@ -60,7 +60,9 @@ interface Widget {
   readonly [field: string]: unknown;
 }
 
-/** A page of the sample server with an open dashboard, as the dialogs find it around them. */
+/**
+ * Opens a dashboard of the sample server, and simulates a host page that shows its widget with this title.
+ */
 export async function openGrid(dashboard: string, title: string, dataSet?: number) {
   const { server, send, sid, widgets } = await openDashboard(dashboard, dataSet);
   const found = toList<Widget>(widgets).find((one) => one.title === title);
@@ -90,7 +92,10 @@ export async function openGrid(dashboard: string, title: string, dataSet?: numbe
     get widget(): Widget {
       return widget;
     },
-    /** What the page has the data handler do for a view. Rejects with what is refused. */
+    /**
+     * Sends an action to the server's data handler, as the host page does for a view. Rejects if the server
+     * refuses it.
+     */
     async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
       const all = { ...fields, SID: sid, widgetId: widget.id };
       const body = new URLSearchParams(
@@ -101,7 +106,7 @@ export async function openGrid(dashboard: string, title: string, dataSet?: numbe
       if (!response.ok) throw { response: { status: response.status, data } };
       show(data);
     },
-    /** What stands in a column from the first row on. */
+    /** Returns the values of a column, from the first row on. */
     read: (dataIndex: string) => widget.swapGrid.records.map((row) => row[dataIndex] ?? ""),
   };
 }

@@ -12,29 +12,26 @@ import type {
 import { forOpenDashboard, watchDashboard } from "./page.ts";
 import { isPassing } from "./request.ts";
 
-/*
- * The widgets of the page: how they are found, changed and added.
- */
+/* Functions that find, change and add widgets of the host page. */
 
 type Position = readonly [x: number, y: number];
 
-/** The frame that the page draws around a widget. */
+/** Returns the frame that the host page draws around a widget. */
 export function componentOf(id: WidgetId): WidgetComponent | undefined {
   return globalThis.References?.getComponentByWidgetId?.(id);
 }
 
-/** Where the frame of a widget begins on the page. */
+/** Returns the top left corner of a widget's frame, in pixels from that of the whole page. */
 export function positionOf(id: WidgetId): Position {
   const { left = 0, top = 0 } = componentOf(id)?.getEl?.().getBoundingClientRect() ?? {};
   return [left + scrollX, top + scrollY];
 }
 
-/** The id by which the page and the server know a widget. */
 export function idOf(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
 }
 
-/** What the page has taken over, and what was new in that. */
+/** An answer that the host page has applied to a widget, and the fields that have changed. */
 export interface Applied {
   readonly answer: object;
   readonly changed: ChangedFields;
@@ -42,21 +39,26 @@ export interface Applied {
 
 type Hear = (applied: Applied) => void;
 
-/** For a page that doesn't tell what an answer has changed: all that this is about. */
+/** Used if the page doesn't report which fields have changed: counts all fields of the answer as changed. */
 function listFields(answer: object): ChangedFields {
   return Object.fromEntries(Object.keys(answer).map((name) => [name, true]));
 }
 
 const listeners = new WeakMap<WidgetRecord, Set<Hear>>();
 
-/** Calls back after each answer that the page has applied to a widget; ends with what it returns. */
+/**
+ * Calls `hear` after each answer that the host page has applied to a widget. The returned function ends this.
+ */
 export function hearApplied(record: WidgetRecord, hear: Hear): () => void {
   const heard = listeners.get(record) ?? listenToApply(record);
   heard.add(hear);
   return () => heard.delete(hear);
 }
 
-/** Pages have no common way to tell of it, but all call this. */
+/**
+ * Host pages have no common event for this, but all of them call `apply`. Therefore, this function replaces
+ * that method.
+ */
 function listenToApply(record: WidgetRecord): Set<Hear> {
   const heard = new Set<Hear>();
   listeners.set(record, heard);
@@ -66,27 +68,28 @@ function listenToApply(record: WidgetRecord): Set<Hear> {
     for (const hear of [...heard]) hear({ answer, changed: changed ?? listFields(answer) });
     return changed;
   };
-  // A record that can't be listened to is shown as it is.
+  // Unlike an assignment, this doesn't throw if the record is frozen. The view then shows the record without
+  // updates.
   Reflect.set(record, "apply", applyAndTell);
   return heard;
 }
 
-/** What the members of a level belong to, in the form in which requests name it. */
+/** Returns the key and dimension of a level, in the format for requests. */
 export function toKeyDimension(selectedBy: object): object | undefined {
   return globalThis.SelectedByUtil?.toKeyDimension?.(selectedBy);
 }
 
-/** A chart that the page draws, by the name of its kind. */
+/** Creates a chart that the host page draws. `type` is the page's name for its kind. */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView | undefined {
   return globalThis.WebViewer?.createChartView?.(type, settings);
 }
 
-/** Where on the dashboard a new widget goes that was asked for at a place of the page. */
+/** Returns the dashboard position for a new widget that the user requested at this position of the page. */
 export function findSpawnPlace(position: Position, tabWidgetId: unknown) {
   return globalThis.WidgetUtil?.getSpawnLocation?.(position, tabWidgetId);
 }
 
-/** A further widget at a place of the page, about what was chosen in this one. */
+/** Opens another widget at this position of the page. `about` is what the user selected in the first one. */
 export function spawnWidget(
   id: WidgetId,
   position: Position,
@@ -98,12 +101,17 @@ export function spawnWidget(
   component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
 
-/** What it gives is called before the page shows the answer, or once that got lost. */
+/**
+ * Called when a change is sent. The returned function is called before the page applies the answer, or with
+ * true if the answer is lost.
+ */
 type HearChange = (id: WidgetId) => (isLost: boolean) => void;
 
 const changeListeners = new Set<HearChange>();
 
-/** Calls back when a dialog has the server change a widget. Ends with what it returns. */
+/**
+ * Calls `hear` whenever a dialog sends a change of a widget to the server. The returned function ends this.
+ */
 export function hearChanges(hear: HearChange): () => void {
   changeListeners.add(hear);
   return () => changeListeners.delete(hear);
@@ -111,11 +119,11 @@ export function hearChanges(hear: HearChange): () => void {
 
 interface ChangedWidget {
   readonly widgetId: WidgetId;
-  /** The dashboard in which its user has begun with it. */
+  /** The handle of the dashboard in which the user started the change. */
   readonly dashboardSid: string;
 }
 
-/** The answer to a request that changes a widget. */
+/** Returns the answer to a request that changes a widget, and notifies the listeners of `hearChanges`. */
 export async function forChanged<Answer>(
   { widgetId, dashboardSid }: ChangedWidget,
   asked: Promise<Answer>,
@@ -132,7 +140,7 @@ export async function forChanged<Answer>(
   }
 }
 
-/** Saves a change of a widget, and has the page show what comes of it. */
+/** Saves a change of a widget, and makes the host page show the result. */
 export async function changeWidget(
   changed: ChangedWidget,
   address: string,
@@ -141,18 +149,18 @@ export async function changeWidget(
   showWidget(await forChanged(changed, requestExtra(address, { method: "POST", body: change })));
 }
 
-/** Has the page show what comes of a change of a widget. */
+/** Makes the host page apply an answer that describes a widget. */
 export function showWidget(answer: unknown): void {
   if (isObject(answer)) callPage(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
-/** Has the page send a change of a widget's members, and take over what comes back. */
+/** Makes the host page send a change of the members in a widget, and apply the answer. */
 export function updateWidgetContext(fields: JsonObject): void {
   const updateParams = { ...fields, action: "updateWidgetContext" };
   globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }
 
-/** Hands the answer of the page's data handler back to it. */
+/** Returns an answer of the page's data handler to the page, which applies it. */
 export function updateWidget(answer: unknown): void {
   if (isObject(answer)) callPage(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
 }

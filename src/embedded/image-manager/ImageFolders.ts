@@ -20,7 +20,10 @@ const readEntries = readList(
   ),
 );
 
-/** The library for looking around in it: each folder is asked for when it is first opened. */
+/**
+ * The library for users who only look for an image. Each folder is loaded when it is opened for the first
+ * time.
+ */
 export class ImageFolders {
   readonly exchange = new Exchange(async (signal) =>
     this.#explorer.store([], await listFolder([], signal)),

@@ -3,13 +3,13 @@ import { ImageManagerState } from "./ImageManagerState.ts";
 
 const LibraryContext = createContext<ImageManagerState | undefined>(undefined);
 
-/** Has the image dialogs in it share what they know of the library. */
+/** Lets the image dialogs inside share the loaded library. */
 export function ImageLibrary({ children }: { children?: ReactNode }) {
   const [library] = useState(() => new ImageManagerState());
   return <LibraryContext value={library}>{children}</LibraryContext>;
 }
 
-/** The library that the page has put around a dialog, or one of its own. */
+/** Returns the library that the page has put around the dialog, or a new one. */
 export function useImageLibrary(): ImageManagerState {
   const shared = useContext(LibraryContext);
   const [own] = useState(() => new ImageManagerState());

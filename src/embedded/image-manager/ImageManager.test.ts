@@ -24,7 +24,9 @@ const makeImage = (name: string, content = "<svg/>") => new File([content], name
 const namesIn = ({ browser }: Pick<ImageManager, "browser">) =>
   browser.nodes.map(({ name }) => name);
 
-/** What the page does with an upload whose name is taken. Gives those that it was asked about. */
+/**
+ * Simulates the dialog in which the page asks for another name. Returns the uploads for which it was opened.
+ */
 function answerRename(answer: (rename: ImageRename) => unknown) {
   const uploads: WaitingUpload[] = [];
   vi.stubGlobal("EmbeddedViewApi", {
@@ -39,7 +41,7 @@ function answerRename(answer: (rename: ImageRename) => unknown) {
   return uploads;
 }
 
-/** All that the server has, whatever the client believes. */
+/** Loads the library again, to see what the server has really stored. */
 async function reload() {
   const other = new ImageManager(undefined);
   await other.exchange.load();
@@ -75,7 +77,7 @@ test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
     expect(path).toBe(`Logos/${name}`);
     expect(address).toMatch(/^UploadedImages\/Logos%2F[^/#!()]+$/);
     expect(await (await fetch(address)).text()).toBe(name);
-    // The page may give back what it got, or its encoded form.
+    // The page may pass the path back as it is, or encoded.
     expect(readStoredPath(path)).toEqual(["Logos", name]);
     expect(readStoredPath(encodeURIComponent(path))).toEqual(["Logos", name]);
   },
@@ -109,11 +111,11 @@ test("who gives such an upload up leaves nothing behind, and is told nothing", a
   const before = namesIn(manager);
   const uploads = answerRename((rename) => rename.leave());
   await manager.upload(makeImage("window.svg"));
-  // The page's own dialog may know what to do with all that the server says of it.
+  // The page's own dialog may need all fields that the server has sent.
   expect(uploads).toMatchObject([{ name: "window.svg", path: [], size: 6 }]);
   expect(manager.exchange).toMatchObject({ message: undefined, isLoading: false });
   expect(namesIn(await reload())).toEqual(before);
-  // There is nothing left to be dropped.
+  // The server has already deleted the upload.
   await expect(
     manager.library.cleanUpCancelledImageUpload(uploads[0]?.id ?? ""),
   ).rejects.toBeDefined();
@@ -195,7 +197,7 @@ test("a deleted image can't be chosen any more", async () => {
   expect(manager.browser.selected).toBeUndefined();
 });
 
-/** The server does what it is asked for next, but nobody hears of it. */
+/** The server does what the next request says, but its answer is lost. */
 function loseAnswer(): void {
   const send = fetch;
   const lose: typeof fetch = async (...question) => {
@@ -269,7 +271,7 @@ test("looking around asks for each folder once, and again only after a failure",
   await exchange.load();
   const open = async (...path: string[]) => {
     browser.openFolder(path);
-    // It takes its turn first.
+    // Loading starts a moment later.
     await new Promise((resolve) => setTimeout(resolve));
     await vi.waitFor(() => expect(exchange.isLoading).toBe(false));
   };
@@ -284,7 +286,7 @@ test("looking around asks for each folder once, and again only after a failure",
   const asked = server.requestsFor(`${IMAGES}/by-path`).map(({ fields }) => fields.path);
   expect(asked).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
 
-  // With the keyboard, one can be faster than the server.
+  // With the keyboard, users can be faster than the server.
   browser.openFolder(["Logos"]);
   await open("Logos", "2020");
   expect(namesIn(folders)).toEqual(["orvane-mark.svg"]);

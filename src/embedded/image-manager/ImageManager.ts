@@ -6,7 +6,7 @@ import { ImageManagerState, type WaitingUpload } from "./ImageManagerState.ts";
 import type { ImageNode } from "./imageNodes.ts";
 import type { RenameAnswer } from "./rename/ImageRename.ts";
 
-/** The whole library, in which images can be added and deleted. */
+/** The whole library. The user can add and delete images. */
 export class ImageManager {
   readonly library: ImageManagerState;
   readonly exchange = new Exchange((signal) => this.library.fetchImages(signal));
@@ -18,7 +18,7 @@ export class ImageManager {
     this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
   }
 
-  /** Into the open folder. */
+  /** Uploads an image to the open folder. */
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
     let waiting: WaitingUpload | undefined;
@@ -35,12 +35,15 @@ export class ImageManager {
     this.browser.forget(paths.filter((path) => !findNode(this.library.imageTree, path)));
   };
 
-  /** What is still on its way to the server is given up. */
+  /** Aborts requests that are still running. */
   readonly leave = (): void => {
     this.#leaving.abort();
   };
 
-  /** Where that fails, the server may have done it all the same, or somebody else was there before. */
+  /**
+   * Runs a change. If it fails, the library is loaded again: the server may have made the change without
+   * answering, or another user may have changed the library before.
+   */
   async #change(change: () => Promise<void>): Promise<void> {
     await this.exchange.saveInTurn(async () => {
       try {
@@ -53,7 +56,7 @@ export class ImageManager {
     });
   }
 
-  /** Somebody else may have deleted the open folder, or one above it. */
+  /** Leaves the open folder if another user has deleted it, or one around it. */
   #leaveGoneFolder(): void {
     const { path } = this.browser;
     const way = path.map((_, depth) => path.slice(0, depth + 1));
@@ -61,11 +64,14 @@ export class ImageManager {
     if (gone) this.browser.forget([gone]);
   }
 
-  /** The page asks for another name, in a window of its own: this one must not seem to work. */
+  /**
+   * Lets the page ask for another name, in a window of its own. Meanwhile, this dialog must not show that it
+   * is loading.
+   */
   async #rename(upload: WaitingUpload): Promise<void> {
     const answer: RenameAnswer | undefined = await askForImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
-      // Nobody could do anything about a failure of this.
+      // If this fails, the user can't do anything about it.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;

@@ -32,7 +32,7 @@ test("an image is found and chosen by keyboard alone", async () => {
   const onCalloutCancel = vi.fn();
   await open({ onCalloutCancel }, 400, onSave);
   await expect.element(page.getByRole("button", { name: "Logos" })).toBeVisible();
-  // Neither key reaches the dialog while there is something to search for.
+  // While the search field contains text, neither key confirms or closes the dialog.
   await page.getByRole("searchbox").click();
   await userEvent.keyboard("logos{Enter}{Escape}");
   expect(onCalloutCancel).not.toHaveBeenCalled();
@@ -42,9 +42,9 @@ test("an image is found and chosen by keyboard alone", async () => {
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("searchbox")).toHaveValue("");
   await expect.element(page.getByRole("region", { name: "Logos" })).toHaveFocus();
-  // Two cards in a row: from the first to the one below it.
+  // There are two images in a row, so the arrow keys lead to the third one.
   await userEvent.keyboard("{ArrowRight}{ArrowDown}{Enter}");
-  // The way on doesn't lead through all the others.
+  // Tab leaves the list, and doesn't lead through the other images.
   await userEvent.keyboard("{Tab}{Enter}");
   await expect.poll(() => onCalloutCancel.mock.calls.length).toBe(1);
   expect(onSave).toHaveBeenCalledWith("Logos/c.png", "/server/UploadedImages/Logos%2Fc.png");
@@ -60,7 +60,7 @@ test("images go for good only after a question", async () => {
   await open({}, 600);
   await page.getByRole("button", { name: texts.SELECT_SEVERAL }).click();
   await page.getByText("a.png").click();
-  // Who says No has them marked, and goes on.
+  // After "No", the image is still selected.
   for (const answer of ["No", "Yes"]) {
     await page.getByRole("button", { name: texts.DELETE }).click();
     await expect.element(page.getByRole("alertdialog")).toHaveTextContent("a.png");

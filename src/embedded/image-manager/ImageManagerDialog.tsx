@@ -24,10 +24,10 @@ const ACCEPTED = ".jpg,.jpeg,.png,.gif,.svg,.bmp";
 
 type Props = {
   hostContainer: HostWindow;
-  /** The path of the present image. */
+  /** The path of the current image. */
   originalSelectedImage?: string;
   onSave: OnSave;
-  /** For looking around in a large library: folders come one by one, and nothing can be changed. */
+  /** For large libraries: folders are loaded one by one, and the user can't change anything. */
   useNewImageManager?: boolean;
 };
 
@@ -77,7 +77,7 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
   useLeaving(leave);
   const texts = useEmbeddedTexts();
   const { ask, confirm } = useDialog();
-  // Nobody can bring them back, and all dashboards may show them.
+  // Deleted images can't be restored, and any dashboard may show them.
   const askToDelete = async (paths: readonly ItemPath[]) => {
     const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
     const question = escapeMarkup(format(texts.CONFIRM_DELETING_ITEMS, names));
@@ -109,7 +109,10 @@ const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) =>
   <Thumbnail key={thumbnailUrl} src={thumbnailUrl} />
 );
 
-/** Its name stands beside it. If it is out of view before it has come, others come first. */
+/**
+ * The image needs no alternative text, because its name is beside it. If it leaves the visible part before it
+ * has loaded, it is removed, so that others load first.
+ */
 function Thumbnail({ src }: { src: string | undefined }) {
   const [place, isNear] = useNear();
   const [hasCome, setCome] = useState(false);

@@ -17,26 +17,26 @@ interface NodeLocation {
   readonly name: string;
 }
 
-/** An image of the library gets another place or name, or an upload its first. */
+/** Moves or renames an image of the library, or gives an upload its final name. */
 export interface Move {
   readonly from?: NodeLocation;
   readonly uploadId?: WidgetId | undefined;
   readonly to: NodeLocation;
 }
 
-/** An upload whose name is taken. The server keeps it until it has another one, or is dropped. */
+/** An upload whose name is already used. The server keeps it until it gets another name or is deleted. */
 export interface WaitingUpload extends NodeLocation {
   readonly id?: WidgetId;
-  /** What else the server says of it, for the page's own dialog. */
+  /** All other fields from the server, for the page's own dialog. */
   readonly [field: string]: unknown;
 }
 
-/** What became of an upload: the place of a new image, or none yet. */
+/** The result of an upload: the path of the new image, or the upload that needs another name. */
 type Upload = { readonly path: ItemPath } | { readonly waiting: WaitingUpload };
 
 const api = (...path: readonly WidgetId[]) => addressOf("api", "media", "images", ...path);
 
-/** The server's library of images. What it refuses rejects with what there is to say of it. */
+/** The server's library of images. If the server refuses a change, the promise rejects with the reason. */
 export class ImageManagerState {
   imageTree = EMPTY_TREE;
 
@@ -65,7 +65,7 @@ export class ImageManagerState {
     return { path: this.takeNode(answer) };
   }
 
-  /** Gives the server's answer to each of them, of which some may be refusals. */
+  /** Returns one answer for each move. Some of them may be refusals. */
   async moveImages(moves: readonly Move[]): Promise<readonly object[]> {
     const answers = readAnswers(await request(api("move"), { method: "POST", body: moves }));
     if (!answers) return refuse(undefined);
@@ -87,7 +87,7 @@ export class ImageManagerState {
     this.takeNode(await request(api("directory"), { method: "POST", body: location }));
   }
 
-  /** Shows a node that the server has made, and says where it lies. */
+  /** Adds a node that the server has created, and returns its path. */
   takeNode(answer: unknown): ItemPath {
     const { success, imageNode } = toObject(answer);
     if (success !== true) refuseFor(answer);

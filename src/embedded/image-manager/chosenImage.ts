@@ -3,10 +3,10 @@ import type { ItemPath } from "../controls/folders/tree.ts";
 import { addressOf, refuse } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** Gives the page the path of an image in the library, and its full address. */
+/** Gets the path of an image in the library, and its full address. */
 export type OnSave = (path: string, address: string) => unknown;
 
-/** The path that a page has stored, which may be encoded. */
+/** Reads a path that the page has stored. It may be encoded. */
 export function readStoredPath(stored: string | undefined): ItemPath | undefined {
   return stored ? decodePath(stored).split("/") : undefined;
 }
@@ -14,17 +14,20 @@ export function readStoredPath(stored: string | undefined): ItemPath | undefined
 export async function saveImage(selected: ItemPath | undefined, onSave: OnSave): Promise<void> {
   if (!selected) return;
   const path = selected.join("/");
-  // Whoever reads it later would take it for an encoded one, and find another image or none.
+  // When this path is read again, it would be decoded, and lead to another image or to none.
   if (decodePath(path) !== path) refuse(getResourceText("IMAGE_NAME_UNUSABLE"));
   await onSave(path, `${addressOf("UploadedImages")}/${encodePath(path)}`);
 }
 
-/** One that can't be decoded never was encoded. */
+/** Returns the path unchanged if it isn't encoded. */
 function decodePath(path: string): string {
   return decodeUri(path) ?? path;
 }
 
-/** As one part of an address. These characters would end it in style sheets and texts. */
+/**
+ * Encodes the path as a single part of an address. This includes characters that would end the address in a
+ * style sheet or a text.
+ */
 function encodePath(path: string): string {
   return encodeURIComponent(path).replace(
     /[!'()]/g,

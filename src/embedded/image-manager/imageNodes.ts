@@ -7,9 +7,9 @@ import {
   type TreeNode,
 } from "../controls/folders/tree.ts";
 
-/** An image of the library, or a folder of it. */
+/** An image or a folder of the library. */
 export interface ImageNode extends TreeNode<ImageNode> {
-  /** An address, as seen from the page. */
+  /** Relative to the page. */
   readonly thumbnailUrl?: string | undefined;
   /** In bytes. */
   readonly size?: number | undefined;
@@ -19,12 +19,12 @@ export interface ImageNode extends TreeNode<ImageNode> {
 
 const readNames = readList(readWord);
 
-/** What a server tells of a node by itself, such as one that is new. */
+/** Reads a node that the server has sent on its own, for example a new one. */
 export function readNode(given: unknown): ImageNode {
   return readNodeIn(readNames(toObject(given).path) ?? [], given);
 }
 
-/** Where a node lies follows from the folders above it. */
+/** Reads a node that is in this folder. */
 function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   const { children, thumbnailUrl, ...fields } = toObject(given);
   const name = readWord(fields.name) ?? "";
@@ -42,7 +42,7 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   };
 }
 
-/** The library as a whole. Its own name is no part of any path. */
+/** Reads the whole library. The name of the top folder is not a part of any path. */
 export function readTree(given: unknown): ImageNode {
   const { children } = toObject(given);
   return { ...EMPTY_TREE, children: readChildren([], toList(children)) };
@@ -56,8 +56,8 @@ function readChildren(path: FolderPath, given: readonly unknown[]): readonly Ima
 }
 
 /**
- * Of a file of the library, whatever its name holds. For the same address, browsers would go on showing
- * an earlier image of this name, so it says which one this is.
+ * Returns the address of a file in the library, relative to the page. Without the version, browsers could
+ * show an earlier image with the same name.
  */
 export function toPageAddress(file: string, version?: string): string {
   const address = `./UploadedImages/${file.split("/").map(encodeURIComponent).join("/")}`;
@@ -66,7 +66,7 @@ export function toPageAddress(file: string, version?: string): string {
 
 const KB_IN_MB = 1000;
 
-/** As far as it is known: "1200 x 900, 214 kB". */
+/** Lists all known facts, for example "1200 x 900, 214 kB". */
 export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
   return [pixels, size !== undefined && describeWeight(size)].filter(Boolean).join(", ");

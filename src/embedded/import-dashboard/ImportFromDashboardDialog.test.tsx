@@ -10,7 +10,7 @@ const texts = await loadEmbeddedTexts("english");
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** With what the server tells of the other dashboard. */
+/** Opens the dialog. `details` is the server's description of the other dashboard. */
 function open(details: object) {
   vi.stubGlobal("fetch", async () => Response.json(details));
   return render(

@@ -19,11 +19,11 @@ import { findWidgetIcon } from "./widgetIcons.ts";
 import "./import-dialog.css";
 
 type Props = {
-  /** The page resolves it to start the import. */
+  /** The page resolves this promise to start the import. */
   handlerPromise: Promise<unknown>;
 };
 
-/** What stands in the page's own window, whose buttons start the import or give it up. */
+/** The content of a window of the page. The buttons that start or cancel the import belong to the page. */
 export const ImportFromDashboardDialog = observer(function ImportFromDashboardDialog(props: Props) {
   const { handlerPromise } = props;
   const texts = useEmbeddedTexts();
@@ -91,7 +91,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         >
           {filterItems.map((item, index) => (
             <FilterRow
-              // biome-ignore lint/suspicious/noArrayIndexKey: not all of them have an id.
+              // biome-ignore lint/suspicious/noArrayIndexKey: some filters have no id.
               key={index}
               item={item}
               onToggle={() => state.filterItemToggled(item)}
@@ -101,7 +101,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
       )}
       {groupedSettings.map((group, index) => (
         <Section
-          // biome-ignore lint/suspicious/noArrayIndexKey: several may have no name.
+          // biome-ignore lint/suspicious/noArrayIndexKey: several groups may have no name.
           key={index}
           className="setting-header"
           title={group.group ?? texts.SETTINGS}
@@ -124,7 +124,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
 type SectionProps = {
   className: string;
   title: string;
-  /** All of it is chosen. */
+  /** Everything in the section is selected. */
   isChecked: boolean;
   onToggle: () => void;
   children: ReactNode;
@@ -142,7 +142,7 @@ function Section({ className, title, isChecked, onToggle, children }: SectionPro
 function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () => void }) {
   const { title, widgetType = "", selected = false } = widget;
   const icon = findWidgetIcon(widgetType);
-  // Images and texts often do without a title.
+  // Images and texts often have no title.
   const name = title || widgetType;
   return (
     <button
@@ -168,7 +168,7 @@ function FilterRow({ item, onToggle }: { item: Part; onToggle: () => void }) {
   const names = members.flatMap((member) => member.name ?? []).join(", ");
   const ownName = withoutMarks(shown.name || keyDimText);
   const name = ownName || (names && displayText) || "";
-  // Servers may begin it with the name, as in "Region: North".
+  // The server may put the name before the members, as in "Region: North".
   const whom = displayText?.replace(`${name}: `, "");
   return (
     <div className="filter-item">

@@ -126,7 +126,7 @@ test("imported filters hold for the open dashboard", async () => {
   const [item] = state.filterItems;
   if (item) state.filterItemToggled(item);
   await state.submit();
-  // As it came: the server reads more of it than is shown.
+  // The filter is sent back as it came, because the server also needs fields that the dialog doesn't show.
   expect(sent()).toMatchObject([{ filterItems: [{ ...filterItems[0], selected: true }] }]);
   const { filterList } = fired.mock.calls[1]?.[1] ?? {};
   expect(filterList.map(({ name }: { name: string }) => name)).toContain(item?.name);

@@ -17,7 +17,7 @@ import { addressOf, isPassing, type RequestFailure, request } from "../host/requ
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** What can be chosen. All else that the server has sent of it goes back as it came. */
+/** Something that the user can import. All other fields from the server are sent back unchanged. */
 export interface Part {
   readonly selected?: boolean;
   readonly [field: string]: unknown;
@@ -42,13 +42,13 @@ export interface SettingGroup {
 export interface ImportFilter {
   readonly name?: string;
   readonly members?: readonly { readonly name?: string }[];
-  /** It is about all members but these. */
+  /** The filter excludes the listed members, and all others pass. */
   readonly isExclude?: boolean;
   readonly collectionName?: string;
   readonly collection?: { readonly name?: string };
-  /** What it is about, where it has no name. */
+  /** The dimension. It is shown if the filter has no name. */
   readonly keyDimText?: string;
-  /** Whom it lets pass, where no members are listed. */
+  /** The members as text, if they are not listed. */
   readonly displayText?: string;
 }
 
@@ -66,7 +66,7 @@ const readSetting = readWithin<ImportSetting>({
 const readGroups = readList(
   readWithin<SettingGroup>({ group: readWord, settings: readList(readSetting) }),
 );
-/** What is shown of a filter. The server gets it back as it came. */
+/** Reads the fields that the dialog shows. The server gets the original object back. */
 export const readFilter = readObject<ImportFilter>({
   name: readWord,
   collectionName: readWord,
@@ -86,9 +86,9 @@ const select =
 const toggleIn = <Given extends Part>(parts: readonly Given[], toggled: Given) =>
   parts.map((part) => (part === toggled ? select(!isSelected(part))(part) : part));
 
-/** What another dashboard offers to the open one, and what of it the user wants. */
+/** The parts of another dashboard, and which of them the user wants to import into the open one. */
 export class ImportState {
-  /** The other one. */
+  /** The dashboard from which the user imports. */
   dashboardId: WidgetId;
   widgets: readonly ImportWidget[] = [];
   groupedSettings: readonly SettingGroup[] = [];
@@ -106,12 +106,12 @@ export class ImportState {
     return this.#exchange.isReading;
   }
 
-  /** Takes the place of the lists. */
+  /** Shown in place of the lists. */
   get errorText(): string | undefined {
     return this.isLoading ? undefined : this.#exchange.message;
   }
 
-  /** Turns to another source. What was chosen of the last one is dropped. */
+  /** Switches to another dashboard to import from. The previous selection is dropped. */
   async changeSource(dashboardId: WidgetId): Promise<void> {
     this.dashboardId = dashboardId;
     await this.fetchData();
@@ -131,7 +131,9 @@ export class ImportState {
     this.#take(toObject(details));
   }
 
-  /** The page resolves it to have the choice imported, and rejects it when it has given up. */
+  /**
+   * Starts the import when the page resolves the promise. If the page rejects it, the import is cancelled.
+   */
   registerHandler(promise: Promise<unknown>): void {
     if (this.#promises.has(promise)) return;
     this.#promises.add(promise);
@@ -145,10 +147,10 @@ export class ImportState {
     );
   }
 
-  /** Into the dashboard that was open when the choice began. */
+  /** Imports the selected parts into the dashboard that was open when the user started to select them. */
   async submit(sid = getSid()): Promise<void> {
-    // Its page may have put another one in its place, which waits for the same promise, or have made one at
-    // each drawing, all of which are resolved.
+    // The page may have replaced this object with another one that waits for the same promise. It may also
+    // create and resolve a promise for each render.
     if (this.#exchange.hasLeft || this.isImporting) return;
     if (this.isLoading || this.errorText) return this.#refuse();
     const { widgets, groupedSettings, filterItems } = this;
@@ -182,12 +184,15 @@ export class ImportState {
     }
   }
 
-  /** What was sent goes on, and the page shows what comes of it. Only its window doesn't wait. */
+  /** Call when the window has been closed. A running import continues, and the page shows its result. */
   leave(): void {
     this.#exchange.close();
   }
 
-  /** Nobody can have chosen yet. The page hears so when there is something to choose from. */
+  /**
+   * Tells the user to select something first. This waits until the lists have loaded, because nothing can be
+   * selected before.
+   */
   async #refuse(): Promise<void> {
     while (this.isLoading) await this.#exchange.load();
     if (this.#exchange.hasLeft) return;
@@ -228,7 +233,7 @@ export class ImportState {
     }
   }
 
-  /** Whether all of each section is chosen. One without anything to choose is not there. */
+  /** Whether everything in each section is selected. Empty sections are missing. */
   get checkedGroupsMap(): ReadonlyMap<Section, boolean> {
     const sections: readonly (readonly [Section, readonly Part[]])[] = [
       ["widgets", this.widgets],
@@ -239,7 +244,7 @@ export class ImportState {
     return new Map(filled.map(([section, parts]) => [section, parts.every(isSelected)]));
   }
 
-  /** The settings have a header for each of their groups. */
+  /** Whether the checkbox of a section is checked. Each group of settings has a checkbox of its own. */
   getGroupHeaderChecked(section: Section | "main", group?: SettingGroup): boolean {
     const { checkedGroupsMap } = this;
     if (group) return group.settings?.every(isSelected) === true;
@@ -264,12 +269,15 @@ export class ImportState {
   }
 }
 
-/** The page's window waits for it, however the import has ended. */
+/** Call after each import, even a failed one, because the page's window waits for this event. */
 function finish(): void {
   tellPage("importdashboardfinished");
 }
 
-/** Without an answer, the server may have done it. Another attempt brings the same widgets once more. */
+/**
+ * If there was no answer, the server may have finished the import. The message then warns the user that
+ * another attempt could import the same widgets twice.
+ */
 function explainLost(failure: unknown): unknown {
   if (!isPassing(failure)) return failure;
   const { isOutdated }: RequestFailure = Object(failure);

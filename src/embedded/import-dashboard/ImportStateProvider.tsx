@@ -7,7 +7,7 @@ import { ImportState } from "./ImportState.ts";
 
 interface ImportContextValue {
   readonly state: ImportState;
-  /** How high the dialog can be, in pixels. */
+  /** The greatest possible height of the dialog, in pixels. */
   readonly height: number | undefined;
 }
 
@@ -16,13 +16,13 @@ const ImportContext = createContext<ImportContextValue | undefined>(undefined);
 export const useImport = () => useAround(ImportContext, "ImportState");
 
 type Props = {
-  /** The dashboard to import from. Later ones also come as events of the page, as does the height. */
+  /** The dashboard to import from. The page can change it later with an event, as well as the height. */
   dashboardId: WidgetId;
   dialogHeight?: number;
   children?: ReactNode;
 };
 
-/** Holds what the open dashboard takes over from another one, for the view in it. */
+/** Holds the state of an import from another dashboard, for the view inside. */
 export function ImportStateProvider({ dashboardId, dialogHeight, children }: Props) {
   const [state] = useState(() => new ImportState(dashboardId));
   const [height, setHeight] = useState(dialogHeight);

@@ -1,4 +1,4 @@
-/** The names of pictures in the page's sprite, by types of widgets in small letters. */
+/** The names of icons in the page's sprite, by the type of the widget in lower case. */
 const ICONS: Readonly<Record<string, string>> = {
   comparative: "comparative_icon",
   trend: "trend_icon",
@@ -26,7 +26,7 @@ const ICONS: Readonly<Record<string, string>> = {
   scattergram: "scatter_icon",
 };
 
-/** Where the page has the picture for a type, in whatever letters that is written. */
+/** Returns the address of the icon for this type, if there is one. Ignores case. */
 export function findWidgetIcon(widgetType: string): string | undefined {
   const name = ICONS[widgetType.toLowerCase()];
   return name && `./resources/images/sprite.svg#${name}`;

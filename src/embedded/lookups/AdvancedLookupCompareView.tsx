@@ -12,14 +12,14 @@ import "./lookups.css";
 
 type Props = {
   initialSelectedLookupId?: WidgetId;
-  /** Their ids and names. */
+  /** The ids and names of all lookups. */
   advancedLookupsOptions?: readonly { readonly key: WidgetId; readonly value: string }[];
-  /** Absent as long as the page waits for them. A dashboard may have none. */
+  /** Undefined while the page is loading them. The list may be empty. */
   advancedLookups?: readonly AdvancedLookup[] | undefined;
   closeHandler: () => void;
 };
 
-/** With which date each one is compared, to be read only. */
+/** A dialog that shows with which other date each date is compared. The user can't change anything. */
 export function AdvancedLookupCompareView(props: Props) {
   const {
     initialSelectedLookupId,

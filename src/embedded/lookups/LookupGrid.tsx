@@ -3,18 +3,18 @@ import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { LookupEntry } from "./lookups.ts";
 
-/** As high as the style sheet makes them. */
+/** The height of a row in the style sheet. */
 const ROW_PX = 24;
-/** Most windows are no higher. */
+/** The estimated height of the grid, which is used until it has been measured. */
 const ROOM_PX = 600;
 
 type Props = {
-  /** Names the list. */
+  /** The name of the list for screen readers. */
   label: string;
   entries: readonly LookupEntry[];
 };
 
-/** The dates of many years. */
+/** Lists the dates of a lookup. There may be many years, so only the visible rows are drawn. */
 export function LookupGrid({ label, entries }: Props) {
   const texts = useEmbeddedTexts();
   const grid = useRef<HTMLElement>(null);
@@ -26,7 +26,7 @@ export function LookupGrid({ label, entries }: Props) {
     roomPx: ROOM_PX,
   });
   return (
-    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: lets users scroll the list with the keyboard.
     <section ref={grid} className="advanced-lookup-compare-grid" aria-label={label} tabIndex={0}>
       <table aria-rowcount={entries.length + 1}>
         <thead>

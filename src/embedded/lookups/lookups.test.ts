@@ -13,7 +13,7 @@ test.each([
   ["25\tDEC 26 25", [1, 2]],
   ["2026 dec 3", [2]],
   ["Jan Dec", []],
-  // The end of one date and the start of the other are no word.
+  // The end of one date and the start of the other don't form a word.
   ["20262", []],
 ])("a pair of dates is found by every word in either of them: %j", (text, found) => {
   expect(searchEntries(entries, text)).toEqual(found.map((index) => entries[index]));

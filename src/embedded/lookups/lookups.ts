@@ -1,13 +1,13 @@
 import { fold } from "../../shared/core/fold.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 
-/** A day, and the one with which it is compared, as the server writes them. */
+/** A date, and the one with which it is compared, as the server writes them. */
 export interface LookupEntry {
   readonly key: string;
   readonly value: string;
 }
 
-/** A table that says with which date each one is compared. */
+/** A table that defines with which other date each date is compared. */
 export interface AdvancedLookup {
   readonly id: WidgetId;
   readonly advancedLookupEntries?: readonly LookupEntry[] | null;
@@ -20,7 +20,7 @@ export function entriesOf(
   return lookups?.find((lookup) => isSameId(lookup.id, id))?.advancedLookupEntries ?? [];
 }
 
-/** Those in which every word occurs, in either date. */
+/** Returns the entries that contain all words, in either of their dates. */
 export function searchEntries(
   entries: readonly LookupEntry[],
   text: string,

@@ -66,7 +66,7 @@ test("what is merged can be saved and merged again", async () => {
 test("collections that name who is left out make another one like them", async () => {
   const { state } = await open("Not Rebuilt", "Open All Year");
   const loading = state.exchange.load();
-  // Nothing can be chosen yet.
+  // This has no effect while the dialog is loading.
   state.toggleExclude();
   await loading;
   expect(state.isExclude).toBe(true);

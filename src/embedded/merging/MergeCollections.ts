@@ -10,30 +10,33 @@ import { Exchange } from "../window/Exchange.ts";
 export type MergeType = "all" | "shared" | "different" | "sharedChecked";
 
 export interface MergeTarget {
-  /** What the members of all these collections belong to. */
+  /** The key and dimension of the members in all these collections. */
   readonly keyId: WidgetId;
   readonly dimId?: WidgetId | undefined;
-  /** As the page holds them. */
+  /** In the page's own format. */
   readonly collections: readonly JsonObject[];
   readonly dashboardId: WidgetId;
 }
 
 interface MergedEntry extends JsonObject {
-  /** Its place in the list. */
+  /** The position in the list. */
   readonly index: number;
   readonly checked: boolean;
 }
 
-/** How several collections become one. The server works out who belongs to it, the page saves it. */
+/**
+ * The state of the dialog that merges collections. The server determines the members of the new collection,
+ * and the host page saves it.
+ */
 export class MergeCollections {
   readonly #target: MergeTarget;
   readonly exchange = new Exchange(() => this.#validate());
   mergeType: MergeType = "all";
   entries: readonly MergedEntry[];
   proposesExclude = false;
-  /** Undefined for who leaves it at what the server has proposed. */
+  /** Undefined until the user has changed the server's proposal. */
   chosenExclude: boolean | undefined = undefined;
-  /** The new collection, once the server has made it. */
+  /** The new collection. Undefined until the server has created it. */
   merged: JsonObject | undefined = undefined;
 
   constructor(target: MergeTarget) {
@@ -46,12 +49,12 @@ export class MergeCollections {
     observeFields(this);
   }
 
-  /** The new collection names who is left out. */
+  /** The new collection lists the members to exclude, not those to include. */
   get isExclude(): boolean {
     return this.chosenExclude ?? this.proposesExclude;
   }
 
-  /** Only then does it matter which collections are checked. */
+  /** Whether it matters which collections are checked. */
   get needsChecks(): boolean {
     return this.mergeType === "sharedChecked";
   }
@@ -79,19 +82,22 @@ export class MergeCollections {
       : entries;
     return this.exchange.save(async () => {
       const merged = await this.#ask([], collections, { mergeType, isExclude });
-      // The page would have nothing to save.
+      // After an empty answer, the page would have nothing to save.
       const isEmpty = merged && Object.keys(merged).length === 0;
       if (isEmpty) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
       this.merged = merged;
     });
   }
 
-  /** What the server is working on stays as it was sent: keys also reach what a mask covers. */
+  /** Ignores changes during a request. Keys still reach the controls below the loading mask. */
   #change(change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>): void {
     if (!this.exchange.isLoading) Object.assign(this, change);
   }
 
-  /** What the server finds wrong with the collections now may be right by the time they are merged. */
+  /**
+   * Returns the server's objection to the collections, if there is one. The user can still merge them,
+   * because the server may accept them by then.
+   */
   async #validate(): Promise<string | undefined> {
     try {
       const answer = await this.#ask(["validateCollections"], this.#target.collections);
@@ -104,7 +110,10 @@ export class MergeCollections {
     }
   }
 
-  /** The page hears of failures, too. What the server refuses is told here alone. */
+  /**
+   * Sends a request. If it fails, the host page also shows the reason. If the server refuses it, only the
+   * dialog does.
+   */
   async #ask(
     path: readonly string[],
     collections: readonly object[],
@@ -118,7 +127,7 @@ export class MergeCollections {
       return await forOpenDashboard(requestFields(address, { method: "POST", body }), getSid());
     } catch (given) {
       const failure: RequestFailure = Object(given);
-      // Without its dialog, the exchange tells it.
+      // After the dialog has been closed, `Exchange` reports the failure.
       if (!failure.isRefusal && !this.exchange.hasLeft) reportFailure(failure);
       throw given;
     }

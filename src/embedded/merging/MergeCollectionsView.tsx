@@ -24,14 +24,14 @@ type Around = Pick<MergeTarget, "keyId" | "dimId" | "collections">;
 
 const MergeContext = createContext<Around | undefined>(undefined);
 
-/** Tells the view in it what the members of the collections belong to. */
+/** Provides the key and dimension of the members to the view inside. */
 export function MergeCollectionState({ children, ...around }: Around & { children?: ReactNode }) {
   return <MergeContext value={around}>{children}</MergeContext>;
 }
 
 type Props = Omit<MergeTarget, "keyId" | "dimId"> & { hostContainer: HostWindow };
 
-/** Makes one collection out of several. The page saves it. */
+/** Merges several collections into one, which the host page saves. */
 export const MergeCollectionsView = observer(function MergeCollectionsView(props: Props) {
   const { hostContainer, ...target } = props;
   const texts = useEmbeddedTexts();
@@ -94,8 +94,8 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
 });
 
 /**
- * Pages keep collections as they have come: in lists to choose from, these have a text, and among filters
- * they may be a part of one.
+ * Returns the name of a collection. Its field depends on the list from which the page has taken the
+ * collection.
  */
 function nameOf({ name, collectionName, text, displayText, collection }: JsonObject): string {
   const names = [name, collectionName, text, displayText, toObject(collection).name];

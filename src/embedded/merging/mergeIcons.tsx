@@ -1,14 +1,13 @@
-/** Three circles that overlap: the collections that are merged. */
+/** Three overlapping circles, which represent the collections. */
 const TOP = "M77 33a27 27 0 1 1-54 0 27 27 0 1 1 54 0z";
 const LEFT = "M58 66a27 27 0 1 1-54 0 27 27 0 1 1 54 0z";
 const RIGHT = "M96 66a27 27 0 1 1-54 0 27 27 0 1 1 54 0z";
 const CIRCLES = TOP + LEFT + RIGHT;
-/** What all three have in common. */
+/** The area that all three circles share. */
 const CORE = "M50 46.8A27 27 0 0 1 57.1 59.1 27 27 0 0 1 42.9 59.1 27 27 0 0 1 50 46.8z";
-/** What the lower two hold without the top one. */
+/** The area of the lower two circles without the upper one. */
 const LOWER = "M76.2 39.9A27 27 0 1 1 50 85.2 27 27 0 1 1 23.8 39.9 27 27 0 0 0 76.2 39.9z";
 
-/** All that any of them holds. */
 export function MergeAllIcon() {
   return <MergeIcon filled={CIRCLES} />;
 }
@@ -17,7 +16,10 @@ export function MergeSharedIcon() {
   return <MergeIcon filled={CORE} />;
 }
 
-/** What only one of them holds: the core would count as held by three. */
+/**
+ * Fills the areas that belong to only one circle. The shared area of all three is added once more, because
+ * `evenodd` would fill it otherwise.
+ */
 export function MergeDifferentIcon() {
   return <MergeIcon filled={CIRCLES + CORE} isOdd />;
 }

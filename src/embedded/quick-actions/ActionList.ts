@@ -6,9 +6,9 @@ import { request } from "../host/request.ts";
 import { kinds } from "./kinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
 
-/** It lies at the root of the site, wherever the page does. */
+/** At the root of the site, regardless of the address of the page. */
 const ADDRESS = "/api/quickactions/list";
-/** These only follow others. */
+/** The group of actions that only run after others. The user can't choose them. */
 const HIDDEN = "hidden";
 
 interface ActionOption extends Option {
@@ -20,11 +20,11 @@ interface ActionGroup {
   readonly options: readonly ActionOption[];
 }
 
-/** All actions that the server knows. */
+/** All actions that the server offers. */
 export class ActionList {
   availableQuickActions: readonly QuickAction[] = [];
   isLoading = false;
-  /** Why there are none. */
+  /** The reason why there are no actions. */
   message: string | undefined = undefined;
   #loading: Promise<void> | undefined;
 
@@ -32,7 +32,7 @@ export class ActionList {
     observeFields(this);
   }
 
-  /** Asks once. After a failure, the next opening of the picker asks again. */
+  /** Loads the list only once. After a failure, it is loaded again when the picker opens the next time. */
   load(): Promise<void> {
     this.#loading ??= this.#load();
     return this.#loading;
@@ -52,7 +52,7 @@ export class ActionList {
     if (this.availableQuickActions.length === 0) this.#loading = undefined;
   }
 
-  /** What users can begin with, in the order in which it came. */
+  /** Returns the actions that the user can choose, in the server's order. */
   group(hasWidget: boolean): readonly ActionGroup[] {
     const groups = new Map<string, ActionOption[]>();
     for (const [index, action] of this.availableQuickActions.entries()) {
@@ -69,7 +69,7 @@ export class ActionList {
     );
   }
 
-  /** The actions that follow one. */
+  /** Returns the actions that must run after this one. */
   findStacked({ actionStack = [] }: QuickAction): readonly QuickAction[] {
     return actionStack.flatMap(
       (key) => this.availableQuickActions.find((action) => action.key === key) ?? [],

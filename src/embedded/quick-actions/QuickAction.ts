@@ -2,23 +2,23 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { readFlag, readList, readObject, readText, readWithin } from "../../shared/core/readers.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 
-/** Something that can be done to the open dashboard, as the server publishes it. */
+/** An action in the open dashboard, as the server describes it. */
 export interface QuickAction {
-  /** What kind of action it is. */
+  /** The kind of action. */
   readonly key: string;
-  /** Tells it from others of its kind. What it means depends on that. */
+  /** Distinguishes actions of the same kind. Its meaning depends on the kind. */
   readonly subKey?: string;
   readonly label?: string;
   readonly group?: string;
-  /** It works on the chosen widget. */
+  /** The action changes the selected widget. */
   readonly isWidgetAction?: boolean;
-  /** The user chooses values before anything is done. */
+  /** The user must choose values first. */
   readonly isParameterized?: boolean;
   readonly isMultiSelect?: boolean;
-  /** Where the values come from, and where they go to. */
+  /** The address that lists the values, and the one that gets the chosen ones. */
   readonly apiFetch?: string;
   readonly apiSubmit?: string;
-  /** The keys of those that follow. */
+  /** The keys of the actions that must run after this one. */
   readonly actionStack?: readonly string[];
   readonly [field: string]: unknown;
 }
@@ -41,11 +41,11 @@ const readKnownFields = readWithin<QuickAction>({
   actionStack: readList(readText),
 });
 
-/** An action that the page starts, with the values that its user would choose. */
+/** An action that the page starts, with the values that the user would otherwise choose. */
 export interface DispatchedAction {
   readonly key: string;
   readonly subKey?: string;
-  /** The name under which a new widget is remembered, for later actions about the same one. */
+  /** A name for the new widget. Later actions with the same name change this widget. */
   readonly profile?: string;
   readonly cube?: string;
   readonly groupBys?: readonly GroupBy[];
@@ -71,19 +71,19 @@ export const readDispatchedAction = readObject<DispatchedAction>(
   "key",
 );
 
-/** By name, widgets that quick actions have made. */
+/** The widgets that quick actions have created, by their `profile`. */
 export type ProfileMap = Record<string, WidgetId>;
 
-/** What the page has open at the moment. */
+/** What is currently open in the page. */
 export interface QuickActionPage {
   readonly dashboardSessionId: string;
   readonly clientMode?: unknown;
-  /** Negative while no widget is chosen. */
+  /** Negative if no widget is selected. */
   readonly widgetId: WidgetId;
   readonly selectedWidget?: { readonly widgetType: string } | undefined;
   readonly availableWidgets: readonly { readonly id?: WidgetId; readonly title: string }[];
-  /** What new widgets are made from, by their `widgetType`. */
+  /** The configurations for new widgets. Each has a `widgetType`. */
   readonly widgetConfigs: readonly JsonObject[];
-  /** New ones are added to it. */
+  /** New widgets are added to this object. */
   readonly profileMap: ProfileMap;
 }

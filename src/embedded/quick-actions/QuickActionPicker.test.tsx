@@ -56,7 +56,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   const { rerender } = await render(draw(false));
   await expect.element(page.getByRole("option", { name: "Clear Workspace" })).toBeVisible();
   const field = page.getByRole("combobox", { name: "Action" }).element();
-  // Screen readers hear which option the keys have come to.
+  // The highlighted option, which screen readers announce.
   const current = () =>
     document.getElementById(String(field.getAttribute("aria-activedescendant")));
   await expect.poll(() => current()?.role).toBe("option");
@@ -66,7 +66,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   );
   await hand.press("Enter");
   await expect.element(page.getByRole("option", { name: "Units" })).toBeVisible();
-  // While the list is open, Enter takes one more value.
+  // While the list is open, Enter selects another value.
   await hand.press("Enter");
   await expect.element(page.getByText("Apply (1)")).toBeVisible();
   await hand.press("Enter");
@@ -76,7 +76,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(submitted).toEqual([[{ name: "Sales" }, { name: "Plan" }]]);
 
-  // Neither Tab nor a space chooses what nobody has asked for, and the focus stays here.
+  // Neither Tab nor a space selects an action, and the focus stays in the picker.
   await rerender(draw(true));
   await rerender(draw(false));
   await hand.press("Tab");
@@ -87,7 +87,7 @@ test("by the keyboard alone: type, Enter, two values, Escape, Enter", async () =
   await rerender(draw(true));
   expect(hostApi.setMainPanelMasked).toHaveBeenLastCalledWith(false);
   await rerender(draw(false));
-  // Begun anew, so one Escape is enough to leave.
+  // The picker has started again, so one Escape closes it.
   await expect.element(page.getByRole("combobox", { name: "Action" })).toHaveFocus();
   await hand.press("Escape");
   expect(onClose).toHaveBeenCalledTimes(2);

@@ -21,13 +21,13 @@ import { QuickActions } from "./QuickActions.ts";
 import "./quick-action-picker.css";
 
 type Props = {
-  /** That of the first drawing stays, whatever later ones bring. */
+  /** Only the first value is used. Later ones are ignored. */
   hostApi?: HostApi;
 };
 
 const NO_HOST: HostApi = {};
 
-/** A small box over the dashboard for whoever would rather type than look for a menu. */
+/** A small box above the dashboard, for users who would rather type a command than search the menus. */
 export const QuickActionPicker = observer(function QuickActionPicker(props: Props) {
   const [hostApi] = useState(() => props.hostApi ?? NO_HOST);
   const texts = useEmbeddedTexts();
@@ -36,13 +36,13 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   const getPage = usePage();
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
   const box = useRef<HTMLElement>(null);
-  // It is there when somebody opens the picker and types on.
+  // Load the list in advance, so that the user can open the picker and type at once.
   useEffect(() => void actions.list.load(), [actions]);
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return undefined;
     actions.open();
-    // Where the page is wider than the screen, its middle may be out of sight.
+    // If the page is wider than the screen, its centre may not be visible.
     box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return () => {
       actions.clear();
@@ -70,7 +70,10 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   );
 });
 
-/** Once closed by its user, the picker waits until the page has drawn it closed as well. */
+/**
+ * Returns whether the picker is closed. If it has closed itself, it stays closed until the page has rendered
+ * it as closed, too.
+ */
 function useClosing() {
   const { dialogClosed = false, onClose } = useQuickActionState();
   const [hasEnded, setEnded] = useState(false);
@@ -86,7 +89,7 @@ function useClosing() {
   return { dialogClosed: dialogClosed || hasEnded, onClose: close };
 }
 
-/** Gives what tells at any time what is open in the page. */
+/** Returns a function that describes the current state of the page. */
 function usePage(): () => QuickActionPage {
   const { app, profileMap } = useQuickActionState();
   const { selectedWidgetId } = useAppState().view;
@@ -97,7 +100,7 @@ function usePage(): () => QuickActionPage {
   return useCallback(() => describePage(given.current), []);
 }
 
-/** Also for a page that tells nothing of itself. */
+/** Adds defaults for everything that the page doesn't provide. */
 function describePage(given: {
   readonly app: Partial<QuickActionPage> | undefined;
   readonly profileMap: ProfileMap;
@@ -115,7 +118,7 @@ function describePage(given: {
   };
 }
 
-/** A space between two words chooses nothing. */
+/** Ignores a space in an empty field, because it would select an option. */
 function dropFirstSpace(event: KeyboardEvent): void {
   const { key, target } = event;
   if (key !== " " || !(target instanceof HTMLInputElement) || target.value !== "") return;
@@ -123,7 +126,7 @@ function dropFirstSpace(event: KeyboardEvent): void {
   event.stopPropagation();
 }
 
-/** What lies around the picker waits until it is closed. */
+/** Keeps the focus in the picker while it is open. */
 function keepFocus(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== "Tab") return;
   const fields = [...event.currentTarget.querySelectorAll("input")];
@@ -157,7 +160,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       isLoading={list.isLoading}
       failure={list.message}
       menuPosition="absolute"
-      // Escape is heard wherever there is nothing else to do.
+      // Takes the focus if the user needn't choose any values, so that Escape works.
       autoFocus={!selected?.isParameterized}
       defaultMenuIsOpen={!selected}
       tabSelectsValue={false}
@@ -171,7 +174,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
   );
 });
 
-/** Takes the values for an action. Enter counts for the whole choice while the list is closed. */
+/** Lets the user choose the values for an action. While the list is closed, Enter confirms the choice. */
 const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProps) {
   const { selected, shownOptions: options, hiddenCount, chosen, isLoading, message } = actions;
   const texts = useEmbeddedTexts();
@@ -210,7 +213,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
         <p className="quick-keys">
           {chosen.length > 0 && (
             <span>
-              {/* For the mouse; the keyboard stays in the list. */}
+              {/* Only for the mouse. The focus stays in the list. */}
               <button
                 type="button"
                 tabIndex={-1}
@@ -233,7 +236,7 @@ function isListOpen({ target }: KeyboardEvent): boolean {
   return target instanceof Element && target.ariaExpanded === "true";
 }
 
-/** Shows where an option has what was typed. */
+/** Highlights the typed text in an option. */
 function markTyped({ label }: { label: string }, { inputValue }: { inputValue: string }) {
   const start = label.toLowerCase().indexOf(inputValue.trim().toLowerCase());
   const end = start + inputValue.trim().length;

@@ -5,30 +5,30 @@ import { forOpenDashboard } from "../host/page.ts";
 import { refuse, request } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
-/** One action in progress, with all that it may need to know. */
+/** A running action, with everything that it may need. */
 export interface Task {
   readonly action: QuickAction;
   readonly page: QuickActionPage;
   readonly hostApi: HostApi;
-  /** What the filter is about that this run has created last. */
+  /** The key and dimension of the last filter that was created by this series of actions. */
   readonly selectedKeyDimCreated: JsonObject | undefined;
-  /** The user has left it, or gone on to another one. */
+  /** Whether the user has closed the picker or chosen another action since. */
   readonly isLeft: () => boolean;
 }
 
-/** One of the things to choose from, as it came. */
+/** A value that the user can choose, as the server sent it. */
 export type Entry = JsonObject;
 
 const fetchFor = ({ action }: Task, body: object) => ask(action.apiFetch, body);
 const submitFor = ({ action, page }: Task, body: object) =>
   forOpenDashboard(ask(action.apiSubmit, body), page.dashboardSessionId);
 
-/** An empty answer is a refusal without a word. */
+/** Sends a request. An empty answer counts as a refusal without a reason. */
 async function ask(address = "", body: object): Promise<unknown> {
   return (await request(address, { method: "POST", body })) ?? refuse(undefined);
 }
 
-/** The server knows it by a number here, also where the page has its id as a text. */
+/** The server expects a number here, but the page may have the id as text. */
 const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;
 
 const nameWidget = (task: Task) => ({
@@ -89,12 +89,12 @@ export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): 
   const { dashboardSessionId, clientMode } = task.page;
   const { dashboardId } = dashboard ?? {};
   const answer = await submitFor(task, { dashboardId, dashboardSessionId, clientMode });
-  // Whoever works on in this one is not to be torn out of it.
+  // If the user has closed the picker, the current dashboard must stay open.
   if (task.isLeft() || answer === undefined) return;
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 
-/** A filter that is there already gets these members. */
+/** Creates a filter. If it already exists, it gets these members. */
 export async function createFilter(
   task: Task,
   keyDimension: Entry | undefined,
@@ -110,7 +110,7 @@ export async function createFilter(
   );
 }
 
-/** Gives the id of the new widget. */
+/** Returns the id of the new widget. */
 export async function createWidget(task: Task): Promise<WidgetId | undefined> {
   const { action, page } = task;
   const type = action.subKey?.toLowerCase();
@@ -130,7 +130,7 @@ export async function changeWidgetType(task: Task, [type]: readonly Entry[]): Pr
   task.hostApi.changeWidgetType?.(String(type?.widgetType), task.page.widgetId);
 }
 
-/** The action has a field with the name of the property, and names that field. */
+/** The name of the property is in a field of the action, and `subKey` is the name of that field. */
 export async function updateWidgetProperty(task: Task): Promise<undefined> {
   const { subKey = "", value, ...fields } = task.action;
   const { dashboardSessionId, widgetId } = task.page;
@@ -142,7 +142,7 @@ export async function clearWorkspace({ hostApi }: Task): Promise<undefined> {
   hostApi.clearWorkspace?.();
 }
 
-/** Waits until the page has done so. */
+/** Settles when the page has selected the widget. */
 export function focusWidget(hostApi: HostApi, id: WidgetId): Promise<void> {
   return new Promise((resolve) =>
     hostApi.selectWidget ? hostApi.selectWidget(id, resolve) : resolve(),

@@ -3,20 +3,25 @@ import { CloseContext } from "../window/closing.ts";
 import type { DispatchedAction, ProfileMap, QuickActionPage } from "./QuickAction.ts";
 import "./quick-action-place.css";
 
-/** What the page tells the picker, as far as it does. */
+/** What the page provides for the picker. All of it is optional. */
 interface Told {
-  /** Read whenever it is needed, so it can be an object that follows the page. */
+  /** Read each time it is needed, so the page may change this object at any time. */
   readonly app?: Partial<QuickActionPage> | undefined;
-  /** The picker stays where it is, out of sight. */
+  /** Hides the picker, which stays mounted. */
   readonly dialogClosed?: boolean | undefined;
-  /** The picker has closed itself. It opens again after the page has drawn it closed. */
+  /**
+   * Called when the picker has closed itself. Before it can open again, the page must render it with
+   * `dialogClosed`.
+   */
   readonly onClose?: (() => void) | undefined;
-  /** Each new one is run once, with the values that it names. */
+  /** Each new object runs once, with the values that it contains. */
   readonly dispatchedAction?: DispatchedAction | undefined;
 }
 
 interface QuickActionContextValue extends Told {
-  /** For pages that have none of their own. The picker may come and go meanwhile. */
+  /**
+   * Used if the page has none of its own. It is here because the picker may be unmounted between two actions.
+   */
   readonly profileMap: ProfileMap;
 }
 
@@ -28,15 +33,19 @@ export function useQuickActionState(): QuickActionContextValue {
 
 type Props = Told & { children?: ReactNode };
 
-/** Around the picker, for pages that want more of it than to be open while it is mounted. */
+/**
+ * Surrounds the picker, for pages that want to control it. Without this, the picker is open while it is
+ * mounted.
+ */
 export function QuickActionState({ children, ...value }: Props) {
   const [profileMap] = useState<ProfileMap>(() => ({}));
   const isClosed = value.dialogClosed === true;
   return (
     <QuickActionContext value={{ ...value, profileMap }}>
-      {/* Before the picker has come, it has no way to hide itself. */}
+      {/* While the picker is loading, it can't hide itself. */}
       <div className="quick-action-place" hidden={isClosed}>
-        {/* What says that it hasn't come takes the keyboard when it can be seen. */}
+        {/* If this is undefined, an error while loading is not shown as a dialog, which would take the
+            focus. */}
         <CloseContext value={isClosed ? undefined : value.onClose}>{children}</CloseContext>
       </div>
     </QuickActionContext>

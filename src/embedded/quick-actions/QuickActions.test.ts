@@ -12,12 +12,12 @@ interface Widget {
   readonly [field: string]: unknown;
 }
 
-/** As the page lists it. */
+/** A widget in the page's list. */
 type Listed = QuickActionPage["availableWidgets"][number];
 
 const errors = vi.fn();
 
-/** The picker over an open dashboard, of which `widgets` are those that answers have told of. */
+/** Opens the picker above a dashboard. `widgets` are those that the server's answers have described. */
 async function openPicker() {
   const { server, sid, widget } = await openGrid(
     "Sales Overview",
@@ -82,7 +82,7 @@ async function openPicker() {
       if (!option) throw new Error(`There is no action ${label}.`);
       return actions.choose(option.action);
     },
-    /** Several are chosen one after the other. */
+    /** Selects several values one after the other. */
     async pick(...labels: string[]) {
       for (const label of labels) {
         const option = actions.options.find((one) => one.label === label);
@@ -146,7 +146,7 @@ test("a new filter leads on to its members", async () => {
   await actions.submit();
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
   expect(onEnd).toHaveBeenCalledOnce();
-  // Whoever gives up before choosing others keeps these.
+  // If the user gives up before choosing other members, the filter keeps these.
   await picker.choose("Create Filter");
   await picker.pick("Segment");
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
@@ -178,7 +178,7 @@ test("a gauge that gets another measure says so, and drops the scale of the one 
   await picker.choose("Add Measures");
   await picker.pick("Average price");
   await picker.actions.submit();
-  // What an answer leaves out would stay as it was.
+  // The server must send an empty object. If the field were missing, the page would keep the previous scale.
   expect(widgets.get("3")).toMatchObject({ title: "Average price" });
   expect(widgets.get("3")?.coloredRanges).toEqual({});
 });
@@ -201,14 +201,15 @@ test("what the page starts runs unasked, and the next action by hand is free of 
   const created = [...widgets.values()].find(({ title }) => title === "Comparative");
   expect(namesOf(created)).toContain("Plan");
   expect(hostApi.selectWidget).toHaveBeenLastCalledWith(created?.id, expect.anything());
-  // The page may have written it as a method.
+  // The page may have written `selectWidget` as a method that uses `this`.
   expect(hostApi.selectWidget.mock.contexts.every((host) => host === hostApi)).toBe(true);
 
   await picker.choose("Add Measures");
   expect(posts()).toEqual([...own, "measures/list"]);
   expect(actions.options.map(({ label }) => label)).not.toContain("Plan");
 
-  // A later one is about the same widget, whichever is chosen by then, for as long as it is there.
+  // A later action with the same name changes the same widget, even if another one is selected. If the widget
+  // has been removed, the action changes the selected one.
   hostApi.selectWidget("1");
   const add: DispatchedAction = { key: "ADD_MEASURE", profile: "plan", measures: ["Visitors"] };
   await actions.dispatch(add);
@@ -405,6 +406,6 @@ test("a list that could not be loaded is asked for at the next opening", async (
   actions.open();
   await actions.list.load();
   const groups = actions.list.group(actions.hasWidget).map(({ label }) => label);
-  // Without a widget, nothing is offered that needs one.
+  // If no widget is selected, actions that need one are not offered.
   expect(groups).toEqual(["Filters", "Dashboard", "Create Widget"]);
 });

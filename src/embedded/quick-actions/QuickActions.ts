@@ -18,52 +18,64 @@ export interface ValueOption extends Option {
   readonly entry: Entry;
 }
 
-/** One action on the way from the first to the last that follows it. */
+/** One action in a series. */
 interface Step {
   readonly action: QuickAction;
-  /** What the page has begun this way with. */
+  /** The action with which the page has started the series. */
   readonly dispatchedAction?: DispatchedAction | undefined;
   readonly selectedKeyDimCreated?: Entry | undefined;
-  /** The widget that it works on. Actions on none are told which one the page has chosen. */
+  /** The widget that the action changes. If this is undefined, it is the one that is selected in the page. */
   readonly widgetId?: WidgetId | undefined;
-  /** Whether the dashboard is still there in which it was begun. */
+  /** Whether the dashboard in which the series was started is still open. */
   readonly isOpen: () => boolean;
-  /** The actions still to come. */
+  /** The actions that must run next. */
   readonly pending: readonly QuickAction[];
-  /** Those whose followers are among them, so that no way leads in a circle. */
+  /**
+   * Actions that have already added others to `pending`. They don't do so again, which prevents an endless
+   * series.
+   */
   readonly followed: readonly QuickAction[];
 }
 
 interface Settings {
   readonly hostApi: HostApi;
   readonly getPage: () => QuickActionPage;
-  /** There is nothing left to do. */
+  /** Called when nothing is left to do. */
   readonly onEnd: () => void;
 }
 
-/** More of them are found by typing; drawing all would take seconds. */
+/**
+ * The greatest number of options in the list. Drawing all of them would take seconds, and the user can find
+ * the others by typing.
+ */
 const MOST_OPTIONS = 100;
 
-/** A command line for the open dashboard: an action, its values, and the actions that follow. */
+/**
+ * A command line for the open dashboard. The user chooses an action and its values, and other actions may
+ * follow.
+ */
 export class QuickActions {
   readonly #settings: Settings;
   readonly list = new ActionList();
-  /** Without it, the user chooses an action. */
+  /** Undefined while the user is choosing an action. */
   step: Step | undefined = undefined;
-  /** The values for the present action, and those that are chosen. */
+  /** The values for the current action. `chosen` are the selected ones. */
   options: readonly ValueOption[] = [];
   chosen: readonly ValueOption[] = [];
-  /** Narrows the options. */
+  /** The typed text, which filters the options. */
   typed = "";
   isLoading = false;
   isSubmitting = false;
-  /** Why there are no values. */
+  /** The reason why there are no values. */
   message: string | undefined = undefined;
   hasWidget = false;
-  /** With each of them the lists in the picker begin anew. */
+  /** Changes with each step, so that the lists in the picker start again. */
   turn = 0;
   #dispatched: DispatchedAction | undefined;
-  /** What somebody has confirmed blindly, before there were options, and whether that was all. */
+  /**
+   * Texts that the user has confirmed while the options were still loading. `#isConfirmed` means that the
+   * user has then confirmed the whole choice.
+   */
   #typedAhead: readonly string[] = [];
   #isConfirmed = false;
 
@@ -76,29 +88,29 @@ export class QuickActions {
     return this.step?.action;
   }
 
-  /** The options that match what is typed, and are still to be chosen. */
+  /** The options that match the typed text, without the selected ones. */
   get found(): readonly ValueOption[] {
     const taken = new Set(this.chosen.map(({ value }) => value));
     return this.#find(this.typed).filter(({ value }) => !taken.has(value));
   }
 
-  /** Of those that are found, as many as can be drawn. */
+  /** The matching options that the list shows. */
   get shownOptions(): readonly ValueOption[] {
     return this.found.slice(0, MOST_OPTIONS);
   }
 
-  /** How many more there are. */
+  /** The number of matching options that the list doesn't show. */
   get hiddenCount(): number {
     return Math.max(0, this.found.length - MOST_OPTIONS);
   }
 
-  /** The picker comes into view. */
+  /** Call when the picker opens. */
   open(): void {
     this.clear();
     void this.list.load();
   }
 
-  /** Back to the choice of an action. What still comes of the last one is dropped. */
+  /** Returns to the choice of an action, and ignores all later results of the last one. */
   clear(): void {
     this.#show(undefined);
     this.hasWidget = Number(this.#settings.getPage().widgetId) >= 0;
@@ -108,7 +120,10 @@ export class QuickActions {
     await this.#start({ action, pending: [], followed: [] });
   }
 
-  /** Does what the page wants, with its values. The user is asked where it has named none. */
+  /**
+   * Runs an action for the page, with the values that it contains. If there are none, the user must choose
+   * them.
+   */
   async dispatch(given: DispatchedAction | undefined): Promise<void> {
     if (given === this.#dispatched) return;
     this.#dispatched = given;
@@ -116,7 +131,7 @@ export class QuickActions {
     if (!dispatchedAction) return;
     await this.list.load();
     const action = this.list.find(dispatchedAction);
-    // The page may have closed the picker meanwhile.
+    // By now, the page may have closed the picker.
     if (!action || given !== this.#dispatched) return;
     const widgetId = this.#findRemembered(dispatchedAction);
     await this.#start({ action, dispatchedAction, widgetId, pending: [], followed: [] });
@@ -125,12 +140,14 @@ export class QuickActions {
   #findRemembered({ profile = "" }: DispatchedAction): WidgetId | undefined {
     const { profileMap, availableWidgets } = this.#settings.getPage();
     const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
-    // It may have been removed since. Not all pages tell what they have, and some only by titles.
+    // The widget may have been removed since. Some pages don't list their widgets, or only their titles.
     const isThere = availableWidgets.some(({ id }) => id == null || isSameId(id, widgetId));
     return isThere || availableWidgets.length === 0 ? widgetId : undefined;
   }
 
-  /** Several values wait for `submit`, unless one of them was taken back. */
+  /**
+   * If the user can select several values, they are only sent by `submit`, or when one of them is deselected.
+   */
   async pick(options: readonly ValueOption[]): Promise<void> {
     const isAdded = options.length > this.chosen.length;
     this.chosen = options;
@@ -142,7 +159,7 @@ export class QuickActions {
     this.typed = text;
   }
 
-  /** Takes what is typed as a value that is yet to come. */
+  /** Stores the typed text as a choice while the options are still loading. */
   confirmTyped(): void {
     if (!this.isLoading || this.typed.trim() === "") return;
     this.#typedAhead = [...this.#typedAhead, this.typed];
@@ -154,7 +171,7 @@ export class QuickActions {
     if (this.isLoading) this.#isConfirmed = true;
     if (!step || this.isLoading || this.isSubmitting) return;
     const kind = kinds[step.action.key];
-    // What follows would build on a choice that was not made.
+    // Nothing is selected, so the following actions can't run either.
     if (kind && "fetch" in kind && this.chosen.length === 0) return this.#end();
     await this.#submit(
       step,
@@ -168,7 +185,7 @@ export class QuickActions {
     const chosen = action.isWidgetAction ? this.#settings.getPage().widgetId : undefined;
     const step = {
       ...given,
-      // Its values are offered for this one, whichever the page chooses meanwhile.
+      // The values belong to this widget, even if the page selects another one meanwhile.
       widgetId: given.widgetId ?? chosen,
       isOpen: watchDashboard(),
       pending: [...stacked, ...given.pending],
@@ -180,7 +197,10 @@ export class QuickActions {
     if (!action.isParameterized) await this.#submit(step, []);
   }
 
-  /** Loads what there is to choose from. What the page has chosen in advance needs no user. */
+  /**
+   * Loads the values for an action. If the page has already chosen some, they are sent without asking the
+   * user.
+   */
   async #offer(step: Step, { fetch, label, findPresets }: Choosing): Promise<void> {
     this.isLoading = true;
     const { entries, message } = await fetch(this.#describe(step)).then(
@@ -199,13 +219,16 @@ export class QuickActions {
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
     if (step.action.isParameterized) return this.#takeTyped();
-    // Nobody is asked for values, or sees why there are none.
+    // The user is not asked for values, and would therefore not see why there are none.
     if (!message) return this.#goOn(step);
     reportFailure({ message });
     this.#end();
   }
 
-  /** Chooses what was typed before the options came. What is not among them is left to the user. */
+  /**
+   * Selects the options that match the texts from `#typedAhead`. If one of them has no match, the user must
+   * finish the choice.
+   */
   async #takeTyped(): Promise<void> {
     const found = this.#typedAhead.flatMap((text) => this.#find(text)[0] ?? []);
     if (found.length === 0) return;
@@ -219,7 +242,7 @@ export class QuickActions {
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
-    // What was chosen in one dashboard is about nothing in the next one.
+    // A choice that was made in one dashboard must not change the next one.
     if (!step.isOpen()) return this.#end();
     this.isSubmitting = true;
     try {
@@ -227,12 +250,12 @@ export class QuickActions {
       if (this.step === step) await this.#goOn(next);
     } catch (failure) {
       reportFailure(failure);
-      // What follows would change something else than was meant.
+      // The following actions could change something else than the user wants.
       if (this.step === step) this.#end();
     }
   }
 
-  /** Gives what the following actions have to know. */
+  /** Runs an action. Returns the step with everything that the following actions need. */
   async #carryOut(step: Step, chosen: readonly Entry[]): Promise<Step> {
     const { action, dispatchedAction } = step;
     const { hostApi } = this.#settings;

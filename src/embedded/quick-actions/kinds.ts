@@ -4,12 +4,12 @@ import type { DispatchedAction } from "./QuickAction.ts";
 import type { Entry, Task } from "./QuickActionService.ts";
 import * as service from "./QuickActionService.ts";
 
-/** Done with values that are chosen from a list. */
+/** An action whose values are chosen from a list. */
 export interface Choosing {
   readonly fetch: (task: Task) => Promise<readonly Entry[]>;
-  /** The field of an entry by which users know it. */
+  /** The field with the name that users know. */
   readonly label: string;
-  /** Those that the page has chosen in advance. */
+  /** Finds the values that the page has already chosen. */
   readonly findPresets?: (
     entries: readonly Entry[],
     preset: DispatchedAction,
@@ -17,12 +17,12 @@ export interface Choosing {
   readonly submit: (task: Task, chosen: readonly Entry[]) => Promise<void>;
 }
 
-/** Has nothing to choose. A new widget gives its id. */
+/** An action without values. If it creates a widget, it returns its id. */
 interface Plain {
   readonly perform: (task: Task) => Promise<WidgetId | undefined>;
 }
 
-/** What is done for each `key`. */
+/** What each action does, by its `key`. */
 export const kinds: Readonly<Record<string, Choosing | Plain>> = {
   ADD_MEASURE: {
     fetch: service.fetchMeasures,
@@ -76,7 +76,7 @@ export const kinds: Readonly<Record<string, Choosing | Plain>> = {
   FOCUS_WIDGET: {
     fetch: async ({ page }) => toObjects(page.availableWidgets),
     label: "title",
-    // A page that lists them by their titles alone gets back what it has listed.
+    // Some pages only list the titles of their widgets. They get the listed object instead of an id.
     submit: ({ hostApi }, [widget]) =>
       service.focusWidget(hostApi, (widget?.id ?? widget) as WidgetId),
   },

@@ -4,13 +4,13 @@ import "../window/dialog-frame.css";
 import "./quick-expressions.css";
 
 type Props = {
-  /** The names of the expressions that the text beside this panel may hold. */
+  /** The names of the expressions that can be used in the text beside this panel. */
   data?: readonly string[];
-  /** Puts a token into that text. */
+  /** Inserts an expression into that text. */
   fieldUpdater: (token: string) => void;
 };
 
-/** Ready-made tokens for whoever writes the text of a notification. */
+/** A panel with expressions that the user can insert into the text of a notification. */
 export function QuickExpressions({ data, fieldUpdater }: Props) {
   const texts = useEmbeddedTexts();
   return (

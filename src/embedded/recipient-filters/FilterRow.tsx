@@ -11,13 +11,13 @@ type Kind = {
   className: string;
   titleClass: string;
   title: (item: FilterItem) => unknown;
-  /** Whom it lets pass. */
+  /** Returns the names of the members or of the collection. */
   list: (item: FilterItem) => readonly unknown[];
-  /** Of each of them. */
+  /** The class of each of these names. */
   partClass?: string;
 };
 
-/** How each kind of filter is shown. Others are there, but say nothing. */
+/** How each kind of filter is shown. Filters of other kinds have an empty row. */
 const KINDS: Readonly<Record<string, Kind>> = {
   anonymous: {
     className: "anonymous-filter-item",
@@ -46,7 +46,7 @@ function titleOf(item: FilterItem): string {
   return withoutMarks(String(kindOf(item)?.title(item) || nameOf(item)));
 }
 
-/** What its row says. */
+/** Returns the text in the row of a filter. */
 export function describeFilter(item: FilterItem): string {
   return [titleOf(item), ...(kindOf(item)?.list(item) ?? [])].join(", ");
 }
@@ -65,7 +65,7 @@ export function FilterRow({ item, filters }: Props) {
   return (
     <li className={`filter filter-type-${type}`} data-type={type}>
       {kind && (
-        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the keyboard has the button in it.
+        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keyboard users press the button inside.
         <div className={kind.className} onClick={open}>
           <div className="filter-line">
             <button type="button" className={kind.titleClass}>
@@ -92,7 +92,7 @@ export function FilterRow({ item, filters }: Props) {
           </div>
           <div className="members">
             {kind.list(item).map((part, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a page may name a member twice.
+              // biome-ignore lint/suspicious/noArrayIndexKey: a page may list a member twice.
               <span key={`part-${index}`} className={kind.partClass}>
                 {String(part)}
               </span>

@@ -26,7 +26,7 @@ test("who doesn't see the list hears what a window of the page has put there, ea
   const region = { collectionSubType: "anonymous", collectionListDisplayText: "Region", members };
   for (const _ of ["once", "again"]) {
     proxy?.setFilters([{ ...region }]);
-    // That window is still there.
+    // The page's own window is still open.
     await expect.element(page.getByText("Iberia")).toBeVisible();
     expect(status.element().textContent).toBe("");
     await expect.element(status).toHaveTextContent(/^Region, Benelux, Iberia$/);

@@ -7,7 +7,7 @@ import { describeFilter, FilterRow } from "./FilterRow.tsx";
 import { RecipientFilters, type RecipientFiltersHost } from "./RecipientFilters.ts";
 import "./recipient-filters.css";
 
-/** Puts together the filters of a recipient. The page gets them with Apply. */
+/** A dialog for the filters of a recipient. The page gets them when the user applies them. */
 export const FiltersDialogView = observer(function FiltersDialogView(host: RecipientFiltersHost) {
   const texts = useEmbeddedTexts();
   const [filters] = useState(() => new RecipientFilters(host));
@@ -40,7 +40,7 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
       </div>
       <ul className="filters-dialog-list">
         {filters.sorted.map((item, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two filters may be alike.
+          // biome-ignore lint/suspicious/noArrayIndexKey: two filters may be the same.
           <FilterRow key={`filter-${index}`} item={item} filters={filters} />
         ))}
       </ul>
@@ -49,10 +49,13 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
   );
 });
 
-/** By then the page has closed the window that reported something. */
+/** After this time, the page has closed its own window. */
 const CLOSING_MS = 500;
 
-/** Tells listeners what a window of the page has changed. As long as that covers the dialog, nobody hears it. */
+/**
+ * Lets screen readers announce what the user has changed in a window of the page. This waits until that
+ * window is closed, because nothing below it is announced.
+ */
 function News({ text }: { text: string }) {
   const [said, setSaid] = useState("");
   useEffect(() => {

@@ -12,11 +12,11 @@ import { getResourceText } from "../text/pageTexts.ts";
 import { withoutMarks } from "../text/withoutMarks.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** What the page tells of the filters, and what it does itself. */
+/** What the host page provides for the dialog. */
 export interface RecipientFiltersHost {
   readonly hostContainer: HostWindow;
   readonly initialFilterItemsArray?: readonly FilterItem[] | null;
-  /** Gets the whole list. Where it takes time or can fail, the dialog waits and says so. */
+  /** Gets all filters. May return a promise. If that rejects, the dialog stays open and shows the reason. */
   readonly filterItemsCallback: (items: readonly FilterItem[]) => unknown;
   readonly widgetId?: WidgetId | null;
   readonly dashboardId?: unknown;
@@ -24,12 +24,15 @@ export interface RecipientFiltersHost {
   readonly hidePrivatesInCollectionTree?: boolean;
 }
 
-/** The filters of a recipient: members, saved collections and rules. The page gets them when applied. */
+/**
+ * The filters of a recipient: members, saved collections and dynamic filters. The page gets them when the
+ * user applies them.
+ */
 export class RecipientFilters {
   host: RecipientFiltersHost;
   readonly exchange = new Exchange();
   items: readonly FilterItem[];
-  /** Those that a dialog of the page has just added or changed. */
+  /** The filters that the user has just added or changed in a dialog of the page. */
   reported: readonly FilterItem[] = [];
 
   constructor(host: RecipientFiltersHost) {
@@ -38,7 +41,7 @@ export class RecipientFilters {
     observeFields(this);
   }
 
-  /** By what they are about, then by name. */
+  /** Sorted by dimension, and then by name. */
   get sorted(): readonly FilterItem[] {
     const compare = (one: unknown, other: unknown) =>
       String(one ?? "").localeCompare(String(other ?? ""));
@@ -49,7 +52,7 @@ export class RecipientFilters {
     );
   }
 
-  /** Leaves a filter that lets everybody pass. */
+  /** Keeps the filter, but lets all members pass. */
   clear(item: FilterItem): void {
     this.#replace(item, { ...item, members: [], memberHostCodes: [], isExclude: false });
   }
@@ -62,7 +65,7 @@ export class RecipientFilters {
     return this.exchange.save(async () => this.host.filterItemsCallback([...this.items]));
   }
 
-  /** Rules open in their builder, all else with its members. */
+  /** Opens a dynamic filter in its builder, and any other filter in the dialog for members. */
   async open(item: FilterItem): Promise<void> {
     const { filterTreeFilter: rules, dateSetupId } = item;
     if (!rules) return this.#openMembers(item);
@@ -136,7 +139,10 @@ export class RecipientFilters {
     openChildDialog(mainPanel(), { type, ...about }, null, "tl-tr?");
   }
 
-  /** What the page's dialogs report to. One that was opened for a filter changes that one, however often. */
+  /**
+   * Creates the object to which the page's dialogs pass the user's choices. A dialog that was opened for one
+   * filter always changes this filter.
+   */
   #reportTo(opened?: FilterItem): FilterUpdateProxy {
     let edited = opened;
     return makeFilterProxy({
@@ -144,7 +150,7 @@ export class RecipientFilters {
         const others = this.items.filter((item) => item !== edited);
         const isKnown = (item: FilterItem) =>
           others.some((other) => compareStructural(other, item));
-        // The strict sample viewer reports its whole list, in which the others are as they were.
+        // Some pages pass all filters, including unchanged ones. The strict sample viewer does so, too.
         const changes = given.length > 1 ? given.filter((item) => !isKnown(item)) : given;
         const isNew = (item: FilterItem) => !others.some((other) => isSameFilter(other, item));
         const changed = changes.find(isNew) ?? changes[0];
@@ -156,7 +162,10 @@ export class RecipientFilters {
     });
   }
 
-  /** Takes the place of the one that it is about, or goes with it when it is no longer selected. */
+  /**
+   * Adds a filter, or replaces the one with the same subject. If the filter is no longer selected, that one
+   * is removed.
+   */
   #take(given: FilterItem, edited?: FilterItem): void {
     const before =
       this.items.find((item) => item === edited) ??
@@ -172,12 +181,12 @@ export class RecipientFilters {
   }
 }
 
-/** What its users call it. */
+/** Returns the name that users know. */
 export function nameOf({ name, collection }: FilterItem): string {
   return withoutMarks(String(name || collection?.name || ""));
 }
 
-/** Of a dynamic filter, as the server keeps them now. */
+/** Loads the current rules of a dynamic filter. */
 function readRules(
   { categoryId, filterId }: { categoryId?: unknown; filterId?: unknown },
   signal: AbortSignal,

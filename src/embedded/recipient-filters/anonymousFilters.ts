@@ -2,7 +2,7 @@ import { isObject, type JsonObject, toList, toObject, toObjects } from "../../sh
 import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
 import { buildApiHeaders, readAnswer } from "../host/request.ts";
 
-/** What a page has its own filters in, and where it asks about them. */
+/** The host page's own filters, and the address for requests about them. */
 interface Injected {
   readonly sid: string;
   readonly requestUrl: string;
@@ -12,7 +12,10 @@ interface Injected {
 }
 
 type Inject = () => Injected;
-/** On an answer that is no success, and before and after one that is. False stops what follows. */
+/**
+ * Called before and after a response is handled. If the first call returns false, a successful response is
+ * not applied.
+ */
 type Hook = (response: Response, answer?: unknown) => unknown;
 
 interface Question {
@@ -42,7 +45,10 @@ interface Options extends Question {
   };
 }
 
-/** Makes a filter of chosen members, or changes the one that their dimension has. True if it did. */
+/**
+ * Creates a filter with the chosen members, or changes the existing one for their dimension. Returns whether
+ * this was successful.
+ */
 export async function applyAnonymousFilter(options: Options): Promise<boolean> {
   const { request = requestKeyDimMembers, hooks, inject, ...question } = options;
   const { successCallback = onAnonymousFilterApplied, failureCallback = onFailure } = options;
@@ -55,13 +61,16 @@ export async function applyAnonymousFilter(options: Options): Promise<boolean> {
   return false;
 }
 
-/** Asks for the names of the chosen members. A line lost at any time is an answer without success. */
+/**
+ * Requests the names of the chosen members. Never rejects: if the connection is lost, even in the middle of
+ * the answer, this returns an error response.
+ */
 function requestKeyDimMembers(question: Question): Promise<Response> {
   const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
   const { sid, requestUrl, instanceId } = question.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
   const chosen = { ...appliedFilterItem, memberHostCodes, isExclude };
-  // The server reads what is selected from the list, too.
+  // The server also reads the selection from this list.
   const filterItems = Array.isArray(appliedFilterItems)
     ? appliedFilterItems.map((item) => (item === appliedFilterItem ? chosen : item))
     : null;
@@ -79,7 +88,7 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
   });
   const type = { "Content-Type": "application/x-www-form-urlencoded" };
   const headers = { ...buildApiHeaders(type), InstanceID: instanceId };
-  // A cookie tells who asks, on a page of another origin too.
+  // The cookie identifies the user, even if the page has another origin than the server.
   return fetch(requestUrl, { method: "POST", headers, body, credentials: "include" })
     .then(async (response) => {
       await response.clone().text();
@@ -97,7 +106,7 @@ const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, injec
     (item.collectionSubType ?? "anonymous") === "anonymous" && isOfSameDimension(item, made);
   const place = filterItems.findIndex(isReplaced);
   const { group: _, ...changed } = made;
-  // Where a filter has codes beside its members, these count.
+  // If a filter contains both codes and members, only the codes count.
   const memberHostCodes = toObjects(made.members).map(({ value }) => value);
   setFilterItems(
     place < 0

@@ -2,13 +2,13 @@ import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/co
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { isCategoryShown, isInMode } from "../host/page.ts";
 
-/** Where nothing is said about removing a filter, everything may be done with it. */
+/** If the server doesn't say whether the filter can be removed, everything is allowed. */
 function permissionsOf({ permissions }: FilterItem): JsonObject {
   const given = withoutNulls(toObject(permissions));
   return "remove" in given ? given : { remove: true, edit: true };
 }
 
-/** One with members is cleared first. */
+/** A filter with members must be cleared before it can be removed. */
 export function canClearFilterItem(item: FilterItem): boolean {
   const { collectionSubType, members } = item;
   const hasMembers = Array.isArray(members) && members.length > 0;
@@ -18,7 +18,7 @@ export function canClearFilterItem(item: FilterItem): boolean {
 export function canRemoveFilterItem(item: FilterItem): boolean {
   const { members, groupByCollection, collectionSubType, collection } = item;
   const { remove, edit } = permissionsOf(item);
-  // The strict sample server writes null for an empty list.
+  // Some servers send null for an empty list. The strict sample server does so, too.
   const hasList = Array.isArray(members) || collectionSubType === "anonymous";
   const isEmpty = hasList && toList(members).length === 0;
   const isWhole = groupByCollection || collectionSubType === "localCollection" || collection;

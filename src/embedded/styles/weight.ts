@@ -1,7 +1,10 @@
-/** The ids of an element that doesn't exist: true of all others, and heavier than a page's selectors. */
+/**
+ * Returns a selector that matches all elements and has the specificity of this many ids. With it, a rule wins
+ * over those of the page.
+ */
 const weigh = (ids: number) => `:not(${"#_".repeat(ids)})`;
 
-/** For the rules that undo what the page says. */
+/** For the rules that reset the page's styles. */
 export const BASE_WEIGHT = weigh(4);
 
 /** For all other styles of the views. */

@@ -6,7 +6,7 @@ const EmbeddedTextsContext = createContext<EmbeddedTexts | undefined>(undefined)
 
 type Props = { texts: EmbeddedTexts; children: ReactNode };
 
-/** Gives the texts to the embedded views below, and to the shared controls in them. */
+/** Provides the texts for the embedded views inside, and for the shared controls in them. */
 export function EmbeddedTextsProvider({ texts, children }: Props) {
   return (
     <EmbeddedTextsContext value={texts}>

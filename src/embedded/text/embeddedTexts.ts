@@ -1,7 +1,7 @@
 import { type Language, languageOf, loadTexts, type Texts } from "../../shared/text/texts.ts";
 import { english, type TextKey } from "./english.ts";
 
-/** Everything the embedded views say, in one language: their own texts and the shared ones. */
+/** All texts of the embedded views in one language: their own ones, and those that both products share. */
 export type EmbeddedTexts = Texts & Readonly<Record<TextKey, string>>;
 
 const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>> = {
@@ -14,7 +14,7 @@ const loaders: Readonly<Record<Language, () => Promise<Record<TextKey, string>>>
   french: async () => (await import("./french.ts")).french,
 };
 
-/** Loads the texts of one language only; one that nobody speaks here gives English. */
+/** Only loads the texts of this language, or the English ones if it is unknown. */
 export async function loadEmbeddedTexts(language: string): Promise<EmbeddedTexts> {
   const [shared, own] = await Promise.all([loadTexts(language), loaders[languageOf(language)]()]);
   return { ...shared, ...own };

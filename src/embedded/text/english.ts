@@ -308,5 +308,5 @@ export const english = {
   FIGURE_NOT_SAVED: "{1} was not saved for {0}.",
 };
 
-/** The texts that each language words in its own way. */
+/** The keys of the texts in this file. Each language must translate all of them. */
 export type TextKey = keyof typeof english;

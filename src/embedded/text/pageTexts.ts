@@ -4,11 +4,10 @@ import { languageTags } from "../../shared/text/texts.ts";
 import { type EmbeddedTexts, loadEmbeddedTexts } from "./embeddedTexts.ts";
 
 declare global {
-  /** The web viewer's table of texts, in the user's language. Ours fill its gaps. */
+  /** The host page's own texts, in the user's language. `loadPageTexts` adds ours for all missing keys. */
   var RESOURCES: Readonly<Record<string, string>> | undefined;
 }
 
-/** The language that the page says it is in. */
 export function readPageLanguage(): string {
   const [tag = ""] = document.documentElement.lang.toLowerCase().split("-");
   return Object.entries(languageTags).find(([, known]) => known === tag)?.[0] ?? "english";
@@ -16,7 +15,7 @@ export function readPageLanguage(): string {
 
 let loading: Promise<EmbeddedTexts> | undefined;
 
-/** The page's texts in its own words, and in ours where it has none. */
+/** Returns the page's own texts, and ours for all missing keys. */
 export function loadPageTexts(): Promise<EmbeddedTexts> {
   loading ??= fillGaps();
   return loading;
@@ -24,14 +23,14 @@ export function loadPageTexts(): Promise<EmbeddedTexts> {
 
 async function fillGaps(): Promise<EmbeddedTexts> {
   const inEnglish = () => loadEmbeddedTexts("english");
-  // A page without a line is better off in English than without a word.
+  // If the texts can't be loaded, use the English ones.
   const texts = await loadEmbeddedTexts(readPageLanguage()).catch(inEnglish);
   const filled = { ...texts, ...withoutNulls(globalThis.RESOURCES ?? askForTexts(texts)) };
   globalThis.RESOURCES = filled;
   return filled;
 }
 
-/** Pages without the table may have a service that knows the texts one by one. */
+/** Some pages have no table of texts, but a service that returns single ones. */
 function askForTexts(texts: object): Readonly<Record<string, string | null>> {
   const service = globalThis.orvane?.util?.Locale;
   if (!service?.getResource) return {};
@@ -40,17 +39,19 @@ function askForTexts(texts: object): Readonly<Record<string, string | null>> {
   );
 }
 
-/** For code that no view stands around. A text that nobody has is empty. */
+/** For code outside of views. Returns an empty text if the key is unknown. */
 export function getResourceText(key: string): string {
   return globalThis.RESOURCES?.[key] ?? "";
 }
 
-/** What parts whole numbers from their decimals on this page. */
 export function getDecimalSign(): string {
   return getResourceText("NUMBER_DECIMAL_SEPARATOR") || ".";
 }
 
-/** A number that nobody has written yet. With another sign, 1.234 would be more than a thousand. */
+/**
+ * Writes a number with the decimal separator of this page. With another one, users could read 1.234 as more
+ * than a thousand.
+ */
 export function writeNumber(value: number, decimalSign = getDecimalSign()): string {
   return writePlain(value).replace(".", decimalSign);
 }

@@ -1,4 +1,4 @@
-/** The name of a filter as people read it. Servers put a part of some between <em> and </em>. */
+/** Removes the `<em>` tags that servers put into the names of some filters. */
 export function withoutMarks(name: string): string {
   return name.replaceAll(/<\/?em>/g, "");
 }

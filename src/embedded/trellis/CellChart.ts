@@ -5,17 +5,23 @@ import type { Turns } from "./Turns.ts";
 
 interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | "className"> {
   readonly type: string;
-  /** What the element leaves free. */
+  /** Returns the height that is available for the chart, in pixels. */
   readonly findRoom: () => number;
 }
 
-/** A chart of the page in a cell. The page gives it a height once, so another one takes a new chart. */
+/**
+ * A chart that the host page draws in a cell. The page can't change its height later, so another height needs
+ * a new chart.
+ */
 export class CellChart {
   readonly #settings: CellSettings;
   readonly #turns: Turns;
   #view: ChartView | undefined;
   #height = 0;
-  /** It has had other data since it was first drawn, and can have more. */
+  /**
+   * True when the chart has been created again for its first new data. From then on, it draws new data
+   * itself.
+   */
   #isSettled = false;
   #config: JsonObject | undefined;
   #drawn: JsonObject | undefined;
@@ -32,7 +38,7 @@ export class CellChart {
     this.fit();
   }
 
-  /** Draws what is new, at the size that the cell has when its turn comes. */
+  /** Adapts the chart to its data and to the size of the cell, as soon as it is its turn. */
   fit(): void {
     this.#cancel();
     this.#cancel = this.#turns.add(() => this.#draw());
@@ -47,7 +53,7 @@ export class CellChart {
   #draw(): void {
     const config = this.#config;
     const height = this.#settings.findRoom();
-    // It is out of sight, and will be told when it is not.
+    // The cell is hidden. `fit` is called again when it becomes visible.
     if (!config || height <= 0) return;
     const isNew = config !== this.#drawn;
     const isKept = this.#view && height === this.#height && (!isNew || this.#isSettled);
@@ -73,8 +79,8 @@ export class CellChart {
 }
 
 /**
- * A copy, as the page may change what it draws, but not the record of the widget. The server may have
- * told the height of a chart that stands by itself.
+ * Returns a copy with another height. The page may modify the copy, but not the widget's record. The height
+ * from the server may be that of a separate chart.
  */
 function withHeight(config: JsonObject, height: number): JsonObject {
   const copy = structuredClone(config);

@@ -17,7 +17,7 @@ type Props = {
   turns: Turns;
 };
 
-/** One of the small charts, below its title. */
+/** One of the small charts, with its title above. */
 export function TrellisChartCell(props: Props) {
   const { cell, settings, chartType, widgetRecord, widgetContainer, gridRef, turns } = props;
   const { gridRow, gridCol, title, chartConfig } = cell;
@@ -51,7 +51,7 @@ export function TrellisChartCell(props: Props) {
       made.destroy();
     };
   }, [chartType, widgetRecord, widgetContainer, gridRef, turns, spacing, hasMatchingCategories]);
-  // After the effect above, which may have made another one.
+  // Must run after the effect above, which may have created a new chart.
   useEffect(() => chart.current?.show(chartConfig));
 
   return (

@@ -15,13 +15,13 @@ import "./trellis.css";
 
 type Props = {
   widgetRecord: WidgetRecord;
-  /** The kind of chart view that the page is to make for each cell, such as "compchart". */
+  /** The type of the charts that the page creates for the cells, such as "compchart". */
   chartType: string;
-  /** The page's own frame of the widget, for its charts. */
+  /** The page's own frame around the widget, which its charts need. */
   widgetContainer?: unknown;
 };
 
-/** The data of a widget as a matrix of small charts. */
+/** Shows the data of a widget as a matrix of small charts. */
 export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const texts = useEmbeddedTexts();
   const { dashboardRecord } = useAppState();
@@ -30,7 +30,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
     () => hearApplied(widgetRecord, () => setAnswers((count) => count + 1)),
     [widgetRecord],
   );
-  // Many charts change at once, which the page around them need not wait for.
+  // Deferred, because many charts change at once, and the rest of the page needn't wait for them.
   const { trellisChart, properties } = useDeferredValue(
     useMemo(() => readRecord(widgetRecord, answers), [widgetRecord, answers]),
   );
@@ -50,7 +50,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   );
 }
 
-/** As they are after that many answers. */
+/** `_answers` is only there so that `useMemo` reads the record again after each answer. */
 function readRecord(record: WidgetRecord, _answers: number) {
   return {
     trellisChart: record.get("trellisChart"),
@@ -61,11 +61,11 @@ function readRecord(record: WidgetRecord, _answers: number) {
 type TrellisProps = Props & {
   trellisChart: Readonly<Record<string, unknown>>;
   properties: unknown;
-  /** On another layout of the dashboard, all charts are made anew. */
+  /** The dashboard has a dynamic layout. When this changes, all charts are created again. */
   isDynamic: boolean;
 };
 
-/** Not drawn again while its new data still wait for their turn. */
+/** Memoised, so that it is not rendered again while its new data is deferred. */
 const Trellis = memo(function Trellis(props: TrellisProps) {
   const { widgetRecord, trellisChart, properties, chartType, widgetContainer, isDynamic } = props;
   const gridRef = useRef<HTMLDivElement>(null);

@@ -3,13 +3,13 @@ import { readText, readWord } from "../../shared/core/readers.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 
 type Props = {
-  /** The series by name and colour. */
+  /** The names and colours of the series, if the server sends a legend. */
   trellisLegend: unknown;
-  /** Whose series are named where the server sends no legend. */
+  /** The charts with their series, for servers that send no legend. */
   trellisMatrix: unknown;
 };
 
-/** Names the series of all charts at once. */
+/** One legend for all charts. */
 export function TrellisLegend({ trellisLegend, trellisMatrix }: Props) {
   const texts = useEmbeddedTexts();
   const entries = readEntries(trellisLegend);
@@ -31,7 +31,10 @@ interface Entry {
   readonly color: string;
 }
 
-/** A measure of two dates may be two series of one name, which their colours tell apart. */
+/**
+ * Leaves out duplicates. Two series may have the same name if they show one measure for two dates, but then
+ * their colours differ.
+ */
 function readEntries(series: unknown): readonly Entry[] {
   const entries = toList(series)
     .map(toObject)

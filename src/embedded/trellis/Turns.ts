@@ -1,12 +1,12 @@
-/** Longer would be felt by whoever scrolls or types meanwhile. */
+/** If the page were blocked for longer, users would notice it while they scroll or type. */
 const TURN_MS = 12;
 
-/** Does many small things one after the other, with room between them for the page. */
+/** Runs many small tasks one after the other, with pauses in which the page can react to the user. */
 export class Turns {
   readonly #waiting = new Set<() => void>();
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Ends with what it returns, if its turn has not come yet. */
+  /** Adds a task. The returned function cancels it, unless it has already run. */
   add(work: () => void): () => void {
     this.#waiting.add(work);
     this.#timer ??= setTimeout(this.#take);
@@ -21,7 +21,7 @@ export class Turns {
       try {
         work();
       } catch (error) {
-        // One chart that can't be drawn leaves the others alone.
+        // If one chart can't be drawn, the others must still appear.
         reportError(error);
       }
       if (performance.now() >= end) break;

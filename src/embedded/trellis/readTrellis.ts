@@ -1,14 +1,13 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { readAmount, readText } from "../../shared/core/readers.ts";
 
-/** How a widget arranges its small charts, from what its record holds. */
+/** How a widget arranges its small charts. */
 export interface TrellisSettings {
   readonly rows: number;
   readonly columns: number;
   readonly hasSharedLegend: boolean;
-  /** Each chart has a legend of its own. */
   readonly hasOwnLegends: boolean;
-  /** The charts of a row have one scale, whose values are written once. */
+  /** All charts in a row have the same scale, so its values are only shown once. */
   readonly hasSharedLabels: boolean;
   readonly hasSharedTooltips: boolean;
   readonly hasMatchingCategories: boolean;
@@ -17,7 +16,7 @@ export interface TrellisSettings {
   /** In pixels. */
   readonly spacing: number;
   readonly headerStyle: string;
-  /** Missing where the server says nothing of the looks. */
+  /** Undefined if the server sends no styles. */
   readonly style: string | undefined;
 }
 

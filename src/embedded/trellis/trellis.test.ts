@@ -14,7 +14,7 @@ afterEach(() => {
 
 const chart = (name: string) => ({
   name,
-  // As high as it was by itself.
+  // The height of a separate chart, which the server may send.
   chart: { height: 400 },
   yAxis: [{ title: { text: "Sales" } }, { title: { text: "Units" } }],
   xAxis: [{ scrollbar: { enabled: true } }],

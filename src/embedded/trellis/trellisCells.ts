@@ -6,11 +6,11 @@ export interface TrellisCell {
   readonly gridRow: number;
   readonly gridCol: number;
   readonly title: string;
-  /** What the page's chart view is to draw a copy of. */
+  /** The data for the page's chart, which draws a copy of it. */
   readonly chartConfig: JsonObject;
 }
 
-/** What the value axis of a whole row is called. */
+/** The name of the value axis, which is shown once for a whole row. */
 export interface TrellisLabel {
   readonly gridRow: number;
   readonly gridCol: number;
@@ -18,7 +18,7 @@ export interface TrellisLabel {
   readonly text: string;
 }
 
-/** The charts and the labels beside them. What the server has sent stays as it is. */
+/** Returns the charts, and the labels beside them. The server's data is not modified. */
 export function makeTrellisCells(
   trellisChart: JsonObject,
   settings: TrellisSettings,
@@ -31,7 +31,8 @@ export function makeTrellisCells(
   const cells = rows.flatMap((charts, row) =>
     charts.map(({ chart, column }, position) => {
       const { title } = toObject(toObject(titles[row])[column]);
-      // An empty place at the end of a row leaves its labels to the neighbour.
+      // The first and the last chart in a row show the axis labels, even if there are empty cells beside
+      // them.
       const place = { isFirst: position === 0, isLast: position === charts.length - 1 };
       const gridRow = row + 1;
       const gridCol = column + first;
@@ -102,7 +103,7 @@ function adjustChart(
   );
   return {
     ...chart,
-    // A chart without any keeps what the page's charts usually have.
+    // If the server doesn't list the value axes, they are not changed.
     ...(valueAxes.length > 0 && { yAxis: valueAxes }),
     ...(memberAxis &&
       !hasMatchingCategories && {
@@ -120,7 +121,10 @@ function listOf(value: unknown): readonly JsonObject[] {
   return toList(value).map(toObject);
 }
 
-/** Its values stand at the edge of the row alone, and its name beside the row. */
+/**
+ * Shows the labels of the axis only at the edge of the row. The title is removed, because it is beside the
+ * row.
+ */
 function adjustAxis(
   axis: JsonObject,
   index: number,

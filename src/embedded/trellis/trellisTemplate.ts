@@ -1,6 +1,6 @@
 import type { TrellisSettings } from "./readTrellis.ts";
 
-/** All in pixels. */
+/** In pixels. */
 const BORDER = 2;
 const LEGEND = 28;
 const GAP = 2;
@@ -8,11 +8,16 @@ const GAP = 2;
 interface Template {
   readonly columns: string;
   readonly rows: string;
-  /** What the rows would be too high by, as their shares know nothing of the gaps between them. */
+  /**
+   * The rows would be too high by this number of pixels, because their percentages don't include the gaps.
+   */
   readonly excess: number;
 }
 
-/** Equal rows and columns for the charts, with room for what they share. */
+/**
+ * Returns a grid with equal rows and columns for the charts, and with room for the shared labels and the
+ * legend.
+ */
 export function trellisTemplate(settings: TrellisSettings): Template {
   const { rows, columns, hasSharedLabels, hasSharedLegend, hasBorder } = settings;
   const share = Number((100 / rows).toFixed(3));

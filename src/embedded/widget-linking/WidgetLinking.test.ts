@@ -16,7 +16,10 @@ const item = (id: number, more: Partial<LinkingItem> = {}): LinkingItem => ({
   ...more,
 });
 
-/** 1 filters 2 and 3, which lies in a tab of 10. The only widget of tab 11 can't be a source. */
+/**
+ * Widget 1 filters widgets 2 and 3. Tab group 10 contains widget 3. Tab group 11 contains only widget 4,
+ * which can't be a source.
+ */
 const items = [
   item(1, { isSource: true }),
   item(2, { subscriptions: [1] }),

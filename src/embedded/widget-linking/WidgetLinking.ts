@@ -7,27 +7,29 @@ import { addressOf, isPassing, request } from "../host/request.ts";
 import { showWidget } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
-/** A widget or a group of tabs. */
+/** A widget or a tab group. */
 export interface LinkingItem {
   readonly id: WidgetId;
   readonly widgetId: WidgetId;
   readonly title: string;
   readonly isSource: boolean;
   readonly canBeSource: boolean;
-  /** It holds other widgets. */
+  /** The item is a tab group, which contains other items. */
   readonly isTab: boolean;
-  /** The item of the tab in which it lies. */
+  /** The id of the tab group that contains the item. */
   readonly parentId?: WidgetId | undefined;
-  /** The sources that it follows. */
+  /** The ids of the widgets that filter this one. */
   readonly subscriptions: readonly WidgetId[];
 }
 
 type Nullable<Fields> = { readonly [Name in keyof Fields]?: Fields[Name] | null };
 
 export interface WidgetLinkingData {
-  /** The page tells only what an item has. */
+  /** The page leaves out all fields that an item doesn't have. */
   readonly items: readonly (Pick<LinkingItem, "id" | "widgetId"> & Nullable<LinkingItem>)[];
-  /** Whom each source filters: a `Map`, or an object with the ids as names. */
+  /**
+   * The widgets that each source filters. Either a `Map`, or an object with the ids of the sources as names.
+   */
   readonly sourceMap?: SourceMap | null;
 }
 
@@ -45,15 +47,16 @@ export interface LinkingEntry extends CheckItem {
 }
 
 /**
- * Whom a widget filters by its focused member, or whom it follows. Both can't be chosen, though a
- * dashboard may have such widgets: nothing that is linked already gets lost by looking at it.
+ * The links of a widget. It can filter others by its focused member, or be filtered by them. Some widgets in
+ * a dashboard do both, but the dialog can only save one of them. Therefore, existing links stay as they are
+ * if the user changes nothing.
  */
 export class WidgetLinking {
   readonly #items: readonly LinkingItem[];
-  /** Whom it filters. */
+  /** The widgets that this one filters. */
   readonly #followers: readonly WidgetId[];
   readonly #widgetId: WidgetId;
-  /** As the page has told it, as far as the server surely has nothing else. */
+  /** The links as the page has described them. Undefined as soon as the server may have others. */
   #start: Pick<WidgetLinking, "mode" | "checked"> | undefined;
   readonly exchange = new Exchange();
   mode: LinkingMode;
@@ -78,7 +81,7 @@ export class WidgetLinking {
     return this.#own?.canBeSource ?? false;
   }
 
-  /** Those that can be linked in this way, each below its tab. */
+  /** The widgets that can be linked in the current mode, each below its tab group. */
   get entries(): readonly LinkingEntry[] {
     const entries = this.#items
       .filter((item) => !isSameId(item.widgetId, this.#widgetId) && this.#isOffered(item))
@@ -90,7 +93,7 @@ export class WidgetLinking {
         parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
         checked: isAmong(this.#linked, widgetId),
       }));
-    // A tab can hold nothing but a tab that is left out itself.
+    // Called twice, because a tab group may only contain another one that has just been removed.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
   }
 
@@ -98,7 +101,7 @@ export class WidgetLinking {
     return this.entries.length > 0 && this.checked.length === this.entries.length;
   }
 
-  /** What was chosen in the other mode is dropped. */
+  /** Changes the mode, and drops the selection that was made in the previous one. */
   choose(mode: LinkingMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
@@ -109,9 +112,9 @@ export class WidgetLinking {
     this.checked = checked;
   }
 
-  /** Says whether it was saved. The page then shows all widgets that have changed by it. */
+  /** Returns whether the links were saved. The page then updates all widgets that they have changed. */
   async save(dashboardSid: string): Promise<boolean> {
-    // A request takes only one role of a widget, and would end the other.
+    // A request can only contain one role of the widget, and would remove the links of the other one.
     if (this.#hasBothRoles && this.#isUnchanged) return true;
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {
@@ -120,7 +123,7 @@ export class WidgetLinking {
     };
     return this.exchange.save(async () => {
       const asked = request(addressOf(...path), { method: "POST", body }).catch((failure) => {
-        // The server may have the new links all the same.
+        // The server may have saved the new links without answering.
         if (isPassing(failure)) this.#start = undefined;
         throw failure;
       });
@@ -147,14 +150,17 @@ export class WidgetLinking {
     );
   }
 
-  /** The others that are linked in the chosen way. */
+  /** The widgets that are already linked in the current mode. */
   get #linked(): readonly WidgetId[] {
     if (this.mode === LINKING_MODE.none) return [];
     if (this.mode === LINKING_MODE.filtered) return this.#own?.subscriptions ?? [];
     return this.#followers;
   }
 
-  /** Those of them that the page has not described, so that nobody can have meant to end their link. */
+  /**
+   * Linked widgets that the dialog doesn't show. Their links are kept, because the user can't have deselected
+   * them.
+   */
   get #linkedUnseen(): readonly WidgetId[] {
     const seen = this.entries.map(({ widgetId }) => widgetId);
     return this.#linked.filter((widgetId) => !isAmong(seen, widgetId));

@@ -64,7 +64,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
     linking.mode === LINKING_MODE.source
       ? texts.WIDGET_LINKING_TARGETS
       : texts.WIDGET_LINKING_SOURCES;
-  // The list begins anew with other items.
+  // Keep the first entries, because the list would start again with new ones.
   const [entries] = useState(linking.entries);
   return (
     <>

@@ -5,27 +5,27 @@ import { getSid, watchDashboard } from "../host/page.ts";
 import { findRefusal, LONGEST_WORK_MS, readAnswer } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
-/** One action of the data handler with its fields, in the order in which they are sent. */
+/** An action of the data handler, with its fields in the order in which they are sent. */
 export interface HandlerRequest {
   readonly action: string;
   readonly [field: string]: unknown;
 }
 
 export interface RequestOptions {
-  /** The widget can be used meanwhile, and tells itself what is still to come. */
+  /** The widget stays usable while the request is running, and shows itself what is still loading. */
   readonly isQuiet?: boolean | undefined;
-  /** Tells the user in place of the page why nothing came of it. */
+  /** Shows the user why the request has failed. By default, the host page does so. */
   readonly explain?: ((reason: string) => void) | undefined;
 }
 
 interface Entry extends RequestOptions {
   readonly request: HandlerRequest;
-  /** Whether the dashboard is still there that was open then. */
+  /** Whether the dashboard in which the request was made is still open. */
   readonly isOpen: () => boolean;
   settle(answer: JsonObject | undefined): void;
 }
 
-/** Sends what a widget asks for one by one, as each request builds on those before. */
+/** Sends the requests of a widget one after the other, because each one builds on those before. */
 export class WidgetRequestQueue {
   readonly #address: string;
   readonly #setBusy: (isBusy: boolean) => void;
@@ -37,7 +37,9 @@ export class WidgetRequestQueue {
     this.#setBusy = setBusy;
   }
 
-  /** Gives the decoded answer. Without one the user has been told, or has opened another dashboard. */
+  /**
+   * Returns the decoded answer. If it is undefined, the user has seen a message or opened another dashboard.
+   */
   addRequestToQueue(
     request: HandlerRequest,
     options?: RequestOptions,
@@ -49,7 +51,7 @@ export class WidgetRequestQueue {
     });
   }
 
-  /** What the last dashboard still waits for would hold up the next one. */
+  /** Drops the requests of the previous dashboard, which would delay those of the next one. */
   #giveUp(): void {
     const entries = this.#entries;
     this.#keep([]);
@@ -70,7 +72,7 @@ export class WidgetRequestQueue {
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
     if (head !== this.#entries[0]) return;
     this.#keep(this.#entries.slice(1));
-    // The next one is on its way before the answer leads to further ones.
+    // Send the next request first, before the caller uses this answer and adds more.
     void this.#sendHead();
     head.settle(head.isOpen() ? answer : undefined);
   }
@@ -94,7 +96,8 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
     }
     if (!isOpen()) return undefined;
     const isLeaving = redirectToLoginOnAuthError({ response: { status: response.status } });
-    // Who stays on the page all the same reads why in the window that has asked.
+    // The browser is opening the sign-in page, but the user may stay. Therefore, a window that shows its
+    // failures itself still gets the reason.
     if (!isLeaving || entry.explain) tell(entry, refusal);
   } catch {
     tell(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
@@ -102,13 +105,16 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
   return undefined;
 }
 
-/** How the grid stands on the user's screen. The server only keeps it, and may answer anything. */
+/**
+ * Whether the request only stores a display setting: a column's width, or which rows are expanded. The server
+ * may answer anything to these.
+ */
 function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
   const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";
   return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
-/** Whoever has opened another dashboard since has no use for it. */
+/** Shows the user why a request has failed, unless another dashboard has been opened since. */
 function tell(
   { isOpen, explain }: Entry,
   message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
@@ -118,12 +124,12 @@ function tell(
     if (explain) explain(message);
     else tellPage("error", { msg: message });
   } catch (error) {
-    // A fault of the page must not hold up what waits behind.
+    // An error in the host page must not block the requests that are waiting.
     reportError(error);
   }
 }
 
-/** Lists go as JSON. A field without a value is left out, and null says that there is none. */
+/** Encodes form fields. Lists are sent as JSON, undefined fields are left out, and null is sent as "null". */
 function encodeForm(fields: Readonly<Record<string, unknown>>): string {
   return Object.entries(fields)
     .filter(([, value]) => value !== undefined)

@@ -18,7 +18,10 @@ interface WidgetContextValue {
 }
 
 interface WidgetApi {
-  /** Waits for the widget's earlier requests. Without an answer, the user knows or has left. */
+  /**
+   * Sends a request after the widget's earlier ones. If the answer is undefined, the user has seen a message
+   * or opened another dashboard.
+   */
   getDataHandlerData(
     request: HandlerRequest,
     options?: RequestOptions,
@@ -30,12 +33,11 @@ interface WidgetApi {
 
 const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
 
-/** The widget around a view. */
 export const useWidget = () => useAround(WidgetContext, "WidgetState");
 
 type Props = { widgetRecord: WidgetRecord; children?: ReactNode };
 
-/** Stands around the views of one widget, and asks the server on their behalf. */
+/** Surrounds the views of one widget, and sends their requests to the server. */
 export function WidgetState({ widgetRecord, children }: Props) {
   const { invokeApi } = useAppState();
   const widgetId = idOf(widgetRecord);
@@ -73,7 +75,7 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
   };
 }
 
-/** What the widget's members belong to at present. */
+/** The key and dimension of the members that the widget shows now. */
 function pathFieldsOf(record: WidgetRecord) {
   const { keyId, dimId, byType, sbtCollectionId } = toObject(
     record.getPath("context.selectedFirstBy"),

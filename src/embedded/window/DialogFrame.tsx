@@ -26,30 +26,34 @@ import { WorkContext } from "./subject.ts";
 import "./dialog-frame.css";
 
 type Props = {
-  /** The class of the whole dialog. */
   className: string;
-  /** What the classes of its parts begin with, such as "diagnostics-dialog" for its "-body". */
+  /**
+   * The start of the class names of the dialog's parts. For example, "diagnostics-dialog" leads to
+   * "diagnostics-dialog-body".
+   */
   part: string;
   title: string;
-  /** False for a dialog so small that its only field says what it is about. */
+  /** False for small dialogs whose only field needs no title. */
   hasHeader?: boolean;
-  /** What it reads and saves. Without one, the three after it tell what is known of that. */
+  /** Reads and saves the dialog's data. Without it, set `isLoading`, `message` and `onRetry` instead. */
   exchange?: Exchange;
-  /** Until that is over, nothing in its body can be changed. */
+  /** While this is true, the user can't change anything in the dialog. */
   isLoading?: boolean;
-  /** What went wrong, beside the buttons with which one can try again. */
+  /** The reason for the last failure, shown above the buttons. */
   message?: string | undefined;
-  /** What has failed can be tried again without them. */
+  /** Called when the user wants to repeat what has failed. */
   onRetry?: (() => void) | undefined;
-  /** The buttons: what confirms, then the `LeaveButton`. A list of choices has none. */
+  /** The buttons: first the one that confirms, then the `LeaveButton`. A list of choices has none. */
   footer?: ReactNode;
-  /** The Enter key, where no list is open. Absent while there is nothing to confirm. */
+  /**
+   * Called when the user presses Enter outside of an open list. Undefined while there is nothing to confirm.
+   */
   onConfirm?: (() => void) | undefined;
-  /** Closes the window that the page has put around the dialog. Nobody is asked any more. */
+  /** Closes the window that the host page has put around the dialog, without asking the user. */
   onClose: () => void;
   /**
-   * All that a user can enter, as one value such as a list of the state's fields. Once it has been
-   * changed, Escape, the `LeaveButton` and the end of the page ask before it is lost.
+   * Everything that the user can enter, as one value, for example a list of the state's fields. After a
+   * change, the user is asked before it is lost: by Escape, by the `LeaveButton`, or when the page is closed.
    */
   draft?: unknown;
   children: ReactNode;
@@ -58,16 +62,18 @@ type Props = {
 const DialogContext = createContext({
   leave: () => {},
   confirm: () => {},
-  /** Puts a question, in simple markup, over the dialog. True for Yes alone. */
+  /** Asks the user a question, which may contain simple markup. Only Yes returns true. */
   ask: async (_question: string) => false,
 });
 
-/** For what also confirms the dialog around it, such as a double click, leaves it, or asks in it. */
+/**
+ * Lets the content of a dialog close, confirm or ask the user. For example, a double click can also confirm.
+ */
 export const useDialog = () => useContext(DialogContext);
 
 /**
- * What all dialogs in windows of the page share. The page moves the window by the header. The
- * keyboard stays in the dialog, and unfinished work isn't lost without a question.
+ * The frame of all dialogs in windows of the host page. The page moves the window when its header is dragged.
+ * The keyboard focus stays in the dialog, and the user is asked before unsaved work is lost.
  */
 export const DialogFrame = observer(function DialogFrame(props: Props) {
   const { className, part, title, hasHeader = true, footer, children, draft } = props;
@@ -93,17 +99,17 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     const { current } = dialog;
     passFocus(() => current?.focus());
     return () => {
-      // Another dialog may have come and taken it.
+      // Another dialog may have taken the focus.
       const { activeElement, body: nowhere } = document;
       const isFree = activeElement === nowhere || current?.contains(activeElement);
-      // Safari would draw a frame around it also after a tap.
+      // Otherwise, Safari would show the focus ring even after a tap.
       if (isFree && before instanceof HTMLElement) {
         before.focus({ focusVisible, preventScroll: true });
       }
     };
   }, []);
   useEffect(() => {
-    // What is read at the start may bring the first field, unless somebody has gone on meanwhile.
+    // Loading may have added the first field, so focus it now, unless the user is already busy elsewhere.
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
     if (!isLoading && !work.hasBegun && isHere) focusFirst(body.current);
   }, [isLoading, work]);
@@ -116,10 +122,10 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     if (!isLoading) onConfirm?.();
   };
   const leave = async () => {
-    // What is being saved goes on without the dialog.
+    // A save continues after the dialog is closed.
     if (!exchange.isSaving && work.exists) {
       if (!(await messages.askToDiscard())) return;
-      // The page may only hide its window.
+      // The host page may only hide its window, so the changes must be dropped here.
       work.reset();
     }
     exchange.leave(onClose);
@@ -132,8 +138,9 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const missedAt = useRef(Number.NEGATIVE_INFINITY);
   /**
-   * What is typed while it waits goes nowhere. An Enter right after that was for it, and confirms nothing,
-   * also where the last letters have still come to a field.
+   * Whether the key must not confirm the dialog. Keys that are typed while the dialog is loading have no
+   * effect, so an Enter right after them is ignored, too. This applies even if the last letters have reached
+   * a field.
    */
   const isMissed = ({ key, timeStamp }: KeyboardEvent) => {
     const goesOn = timeStamp - missedAt.current < LOOK_UP_MS;
@@ -143,12 +150,12 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const isForNothing = isMissed(event);
-    // The question has keys of its own, which the page's window is not to hear either.
+    // The question handles its own keys. The page's window must not get them either.
     if (messages.box) return event.stopPropagation();
     if (isUsed(event)) return;
     if (event.key === "Escape") {
       event.stopPropagation();
-      // The same key would close the question at once.
+      // Otherwise, the same key press would close the question at once.
       event.preventDefault();
       void leave();
     }
@@ -167,8 +174,8 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
         {hasHeader && (
           <header className={classNames(`${part}-header`, "drag-delegate")}>{title}</header>
         )}
-        {/* Else its choices would be one with those of the same name in the page, which may stand in a
-            form itself: the Enter key would send that. */}
+        {/* In a form of its own, radio buttons are separate from those of the page with the same name. The
+            page may also have a form around the dialog, which Enter would submit. */}
         <form
           ref={body}
           noValidate
@@ -197,7 +204,7 @@ function preventDefault(event: SyntheticEvent): void {
 
 type LeaveProps = { className?: string | undefined; text?: string };
 
-/** Leaves the dialog around it, as Escape does. It is called Cancel, unless it is named otherwise. */
+/** Closes the dialog, as Escape does. Its text is "Cancel" by default. */
 export function LeaveButton({ className, text }: LeaveProps) {
   const texts = useEmbeddedTexts();
   const { leave } = useDialog();
@@ -209,24 +216,33 @@ export function LeaveButton({ className, text }: LeaveProps) {
 const FIELDS =
   ":is(input:not([hidden], [type='radio']:not(:checked)), select, textarea, [contenteditable='true']):not(:disabled)";
 
-/** The first field or, without any, the first button. Else the dialog itself hears the keys. */
+/**
+ * Focuses the first field or, without fields, the first button. Otherwise, it focuses the dialog, so that it
+ * gets the keys.
+ */
 function focusFirst(body: HTMLElement | null): void {
   const first = body?.querySelector<HTMLElement>(FIELDS) ?? body?.querySelector("button:enabled");
   const target = first ?? body?.parentElement;
   if (target instanceof HTMLElement) passFocus(() => target.focus());
 }
 
-/** An open list takes the keys for itself. A closed one says so of Escape, but does nothing with it. */
+/**
+ * Whether a list has already handled the key. A closed list marks Escape as handled although it does nothing
+ * with it.
+ */
 function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
   const isClosedList = target instanceof Element && target.ariaExpanded === "false";
   return defaultPrevented && !(key === "Escape" && isClosedList);
 }
 
-/** A button is pressed with it, and a long text goes on in the next line. */
+/**
+ * Whether Enter has its own meaning in this element. It presses a button, and starts a new line in a long
+ * text.
+ */
 function hasUseForEnter({ target }: KeyboardEvent): boolean {
-  // It was to choose something, also where the open list has found nothing.
+  // In an open list, Enter selects an option, even if no option was found.
   if (target instanceof Element && target.ariaExpanded === "true") return true;
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;
-  // An editor with a tree of its own has keys of its own, too.
+  // An element with a shadow tree is an editor, which has its own keys.
   return target instanceof HTMLElement && (target.isContentEditable || target.shadowRoot !== null);
 }

@@ -49,7 +49,7 @@ test("what can't be read can't be saved, until another attempt brings it", async
   await expect.element(page.getByRole("button", { name: "OK" })).toBeDisabled();
   await page.getByRole("button", { name: "Try Again" }).click();
   await expect.element(page.getByRole("button", { name: "OK" })).toBeEnabled();
-  // The button that had the focus is gone.
+  // The "Try Again" button, which had the focus, is gone.
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
   expect(write).toHaveBeenCalledOnce();
@@ -65,7 +65,7 @@ test.each([
   });
   const { write } = await openDialog(() => reading);
   await expect.element(page.getByRole("region", { name: "Regions" })).toHaveFocus();
-  // From outside, they might come too late on a busy machine.
+  // Keys from the test runner could arrive too late on a busy machine.
   const press = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
   for (const key of "fra") press(key);
@@ -73,7 +73,7 @@ test.each([
   await vi.waitFor(() => expect(document.activeElement).toBeInstanceOf(HTMLInputElement), 1000);
   for (const key of [...taken, "Enter", "Enter"]) press(key);
   expect(write).not.toHaveBeenCalled();
-  // By now, its user has seen what is chosen.
+  // By now, the user has seen the selected option.
   await new Promise((resolve) => setTimeout(resolve, 700));
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => write.mock.calls.length).toBe(1);
@@ -143,7 +143,7 @@ test("a window that takes its time to close is closed once, whatever comes meanw
   for (const _ of [1, 2])
     button.element().dispatchEvent(new MouseEvent("click", { bubbles: true }));
   expect(write).toHaveBeenCalledOnce();
-  // It is still there, so it has to work.
+  // The dialog is still open, so its button must work again.
   await new Promise((resolve) => setTimeout(resolve, 300));
   await button.dblClick();
   expect(left).toHaveBeenCalledTimes(2);
@@ -204,7 +204,7 @@ test("who types a choice that isn't there confirms nothing by Enter", async () =
   expect(write).not.toHaveBeenCalled();
 });
 
-/** Reads a name, which can be changed then. */
+/** Reads a name, which the user can then change. */
 function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Promise<void> }) {
   const [name, setName] = useState<string>();
   const [exchange] = useState(() => new Exchange(async () => setName("Benelux")));
@@ -229,7 +229,7 @@ test("whatever way leads out, what was written is given up only when its writer 
   const onPageKey = vi.fn();
   await render(
     <EmbeddedTextsProvider texts={texts}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the page closes its window by this key. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the host page closes its window with a key. */}
       <div onKeyDown={onPageKey}>
         <NameDialog onClose={onClose} />
       </div>
@@ -237,7 +237,7 @@ test("whatever way leads out, what was written is given up only when its writer 
   );
   const field = page.getByRole("textbox", { name: "Name" });
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  // The first field, though it came after the button.
+  // The first field gets the focus, although it appeared after the button.
   await expect.element(field).toHaveFocus();
   await userEvent.keyboard("{End}");
   await page.getByRole("button", { name: "Cancel" }).click();
@@ -260,7 +260,7 @@ test("whatever way leads out, what was written is given up only when its writer 
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "Discard" }).click();
   expect(onClose).toHaveBeenCalledTimes(2);
-  // The page may only have hidden it.
+  // The page may only have hidden the dialog.
   expect(isPageFree()).toBe(true);
 });
 

@@ -11,29 +11,33 @@ type Props = {
   part: string;
   title: string;
   hasHeader?: boolean;
-  /** What confirms is called OK, unless it is named otherwise. */
+  /** The text of the blue button. "OK" by default. */
   confirm?: string;
   confirmClass?: string;
   cancelClass?: string;
-  /** What was typed can be saved. */
+  /** The user's input is valid and can be saved. */
   canSave?: boolean;
-  /** What it reads only offers more to choose from, so it can be saved without. */
+  /** The user can save even if the dialog's data could not be loaded, because it only offers more choices. */
   canSaveUnread?: boolean;
   /**
-   * All that can be entered, as one value: once it has been changed, the dialog doesn't close without
-   * a question. Undefined where a single choice is all that could be lost. It begins with what the page
-   * may draw the dialog with once that is saved.
+   * Everything that the user can enter, as one value. After a change, the user is asked before the dialog
+   * closes. Undefined if only a single choice could be lost.
+   * The first entries must be the initial values that `views.ts` lists for this dialog, in the same order.
+   * Otherwise, the dialog would start again when the page passes the saved values.
    */
   draft: unknown;
-  /** Says whether that is done, and the window can close. */
+  /** Returns whether the data has been saved, so that the window can close. */
   onSave: () => Promise<boolean>;
-  /** Closes the window once that is done, where the page is to do more then. Else `onClose` does. */
+  /** Closes the window after saving, if the page must do more then. By default, `onClose` is called. */
   onDone?: () => void;
   onClose: () => void;
   children: ReactNode;
 };
 
-/** A dialog in which something is changed: read when it opens, saved with its blue button. */
+/**
+ * A dialog in which the user edits something. It loads its data when it opens, and saves with its blue
+ * button.
+ */
 export const EditDialog = observer(function EditDialog(props: Props) {
   const { exchange, confirm, confirmClass, cancelClass, canSave = true, ...others } = props;
   const { canSaveUnread = false, onSave, onClose, onDone = onClose, children, ...frame } = others;

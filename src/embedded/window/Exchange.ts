@@ -5,27 +5,27 @@ import { UnfinishedWork } from "./UnfinishedWork.ts";
 
 type Work = () => Promise<unknown>;
 /**
- * With a signal that tells when nobody waits for it any more. It may give an objection of the server,
- * with which the user can go on all the same.
+ * Loads the data of a dialog. The signal aborts when the data is no longer needed. May return a message from
+ * the server that doesn't prevent the user from continuing.
  */
 type Read = (signal: AbortSignal) => Promise<void> | Promise<string | undefined>;
 
-/** The page's window may fade out. Clicks on it meanwhile were meant for the dialog as it was. */
+/** The page's window may fade out. Clicks during this time were meant for the dialog before it closed. */
 const FADING_MS = 300;
 
-/** What a dialog reads from the server and saves there, with one way to wait and to fail for all. */
+/** Loads and saves the data of a dialog, with the loading state and the error messages. */
 export class Exchange {
   isReading = false;
   isSaving = false;
-  /** What a dialog needs to know is there. Before that, nothing can be saved. */
+  /** The data that the dialog needs has been loaded. Nothing can be saved before that. */
   isReady: boolean;
-  /** Why the last attempt has failed, for the user. */
+  /** The reason for the last failure, for the user. */
   message: string | undefined = undefined;
-  /** The dialog is gone, or its page is about to close it. What it has begun to save goes on. */
+  /** The dialog is closed, or the page is about to close it. Saving continues. */
   hasLeft = false;
-  /** From the wish to save until the dialog is closed. No view follows it. */
+  /** True from the click on the save button until the dialog is closed. Not observable. */
   isFinishing = false;
-  /** What its user enters. */
+  /** The user's unsaved input. */
   readonly work = new UnfinishedWork();
   readonly #read: Read | undefined;
   #isFinal = false;
@@ -35,7 +35,7 @@ export class Exchange {
   #lastSave: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
 
-  /** Without `read`, all is known from the start. */
+  /** Without `read`, there is nothing to load. */
   constructor(read?: Read) {
     this.#read = read;
     this.isReady = !read;
@@ -46,43 +46,46 @@ export class Exchange {
     return this.isReading || this.isSaving;
   }
 
-  /** The reading has failed, and can be tried again. */
+  /** Loading has failed, and can be repeated. */
   get canRetry(): boolean {
     return !this.isReady && !this.isLoading && this.message !== undefined && !this.#isFinal;
   }
 
-  /** Its user is still in the middle of it. */
+  /** The user has unsaved input in the open dialog. */
   get isWorkedOn(): boolean {
     return this.work.exists && !this.hasLeft;
   }
 
-  /** Reads for a dialog that has appeared. It calls what it gets when it goes. */
+  /**
+   * Call when the dialog has appeared. It starts loading, and returns the function to call when the dialog
+   * disappears.
+   */
   open(): () => void {
     this.stay();
     void this.load();
     return this.close;
   }
 
-  /** The dialog is gone. */
+  /** Call when the dialog has disappeared. Saving continues. */
   close(): void {
     this.hasLeft = true;
     this.#giveUpReading();
   }
 
-  /** The user wants to leave. A page may keep the dialog open all the same. */
+  /** Call when the user wants to leave. The page may still keep the dialog open. */
   leave(close: () => void): void {
     this.hasLeft = true;
     close();
   }
 
-  /** Where the page has kept the dialog open, its user goes on. */
+  /** Call when the user continues in a dialog that the page has kept open. */
   stay(): void {
     this.hasLeft = false;
   }
 
   /**
-   * Does what a dialog is for, once, and closes it then, unless its user has left meanwhile. Says whether
-   * it is done.
+   * Saves, and then closes the dialog, unless the user has left it meanwhile. Ignores further calls until
+   * this is done. Returns whether it was saved.
    */
   async finish(
     act: () => Promise<boolean>,
@@ -90,7 +93,7 @@ export class Exchange {
     click?: Pick<Event, "timeStamp">,
   ): Promise<boolean> {
     const { work } = this;
-    // A busy page hears a click long after it was made.
+    // On a busy page, the click may be handled long after it was made.
     const now = click?.timeStamp ?? performance.now();
     const isFading = !work.exists && now - this.#finishedAt < FADING_MS;
     if (this.isFinishing || isFading) return false;
@@ -100,7 +103,7 @@ export class Exchange {
     try {
       if (!(await act())) return false;
       if (!this.hasLeft) close();
-      // The page may leave the dialog open.
+      // The page may keep the dialog open.
       work.keep(draft);
       this.#finishedAt = performance.now();
       return true;
@@ -122,14 +125,14 @@ export class Exchange {
     return this.#lastRead;
   }
 
-  /** What there is to read is another now. A late answer to the question before changes nothing. */
+  /** Loads again, because there is other data to load. The answer to the previous request is ignored. */
   reload(): Promise<unknown> {
     this.#giveUpReading();
     this.isReady = false;
     return this.load();
   }
 
-  /** Says whether it was saved. If not, the dialog stays as it is, and tells why. */
+  /** Returns whether the data was saved. If not, the dialog stays open and shows the reason. */
   async save(write: Work): Promise<boolean> {
     if (!this.isReady || this.isLoading) return false;
     const saving = this.#save(write);
@@ -137,12 +140,14 @@ export class Exchange {
     return saving;
   }
 
-  /** For what must not get lost. */
+  /** Like `save`, but waits for earlier work instead of failing, so that the change isn't lost. */
   saveInTurn(write: Work): Promise<boolean> {
     return this.#takeTurn(() => this.save(write));
   }
 
-  /** For what is asked for later on. Gives nothing if that fails, or the dialog has gone meanwhile. */
+  /**
+   * Loads more data after the initial one. Returns undefined if that fails, or if the dialog has been closed.
+   */
   readInTurn<Answer>(read: (signal: AbortSignal) => Promise<Answer>): Promise<Answer | undefined> {
     const { signal } = this.#reading;
     const take = () => {
@@ -153,7 +158,7 @@ export class Exchange {
     );
   }
 
-  /** Waits for all that is under way, and reads first what could not be read before. */
+  /** Waits until all other work has finished, and repeats the initial loading if it had failed. */
   #takeTurn<Result>(act: () => Promise<Result>): Promise<Result> {
     const turn = this.#lastTurn.then(async () => {
       while (this.isLoading) await Promise.all([this.#lastRead, this.#lastSave]);
@@ -164,7 +169,7 @@ export class Exchange {
     return turn;
   }
 
-  /** Once it is given up, nobody hears what becomes of it. */
+  /** Runs a request, and shows its failure. After an abort, its result is ignored. */
   async #follow<Answer>(
     read: (signal: AbortSignal) => Promise<Answer>,
     take: (answer: Answer) => void,

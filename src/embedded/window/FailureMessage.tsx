@@ -3,11 +3,10 @@ import "./failure-message.css";
 
 type Props = {
   message: string | undefined;
-  /** What has failed can be tried again without further input. */
+  /** Called when the user wants to repeat what has failed. */
   onRetry?: (() => void) | undefined;
 };
 
-/** Says what went wrong where the work goes on. */
 export function FailureMessage({ message, onRetry }: Props) {
   const texts = useEmbeddedTexts();
   if (!message) return null;

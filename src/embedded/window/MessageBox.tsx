@@ -7,14 +7,14 @@ import type { Messages } from "../../shared/ui/Messages.ts";
 import { Button } from "../controls/Button.tsx";
 import "./message-box.css";
 
-/** A message or a question, as small as all that stands around it on a large screen. */
+/** A message or a question, in the small size that suits large screens. */
 export const MessageBox = observer(function MessageBox({ messages }: { messages: Messages }) {
   const { box, closeBox } = messages;
   const id = useId();
   if (!box) return null;
   return (
     <Modal
-      // The next message takes the focus anew, by which it is heard.
+      // A new key makes the next message take the focus, so that screen readers announce it.
       key={box.id}
       className="embedded-message-layer"
       role="alertdialog"

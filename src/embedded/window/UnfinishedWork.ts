@@ -1,11 +1,11 @@
 import { compareStructural } from "mobx";
 
 /**
- * What a user enters in a dialog. It counts from the first key or click there: before that, only the
- * dialog itself has filled it in.
+ * The user's unsaved input in a dialog. Changes before the first key or click don't count, because the dialog
+ * itself made them.
  */
 export class UnfinishedWork {
-  /** What stands in the dialog now. It is replaced with each change, never changed itself. */
+  /** The current content of the dialog. Each change replaces this value and never modifies it. */
   draft: unknown;
   #start: { readonly draft: unknown } | undefined;
 
@@ -13,12 +13,12 @@ export class UnfinishedWork {
     return this.#start !== undefined;
   }
 
-  /** It would be lost with the dialog. */
+  /** There is unsaved input, which would be lost if the dialog closed. */
   get exists(): boolean {
     return this.#start !== undefined && !compareStructural(this.#start.draft, this.draft);
   }
 
-  /** What stood in the dialog when it was saved last, or before anything was entered. */
+  /** The content of the dialog when it was last saved, or before the user entered anything. */
   get kept(): unknown {
     return this.#start?.draft;
   }
@@ -27,12 +27,12 @@ export class UnfinishedWork {
     this.#start ??= { draft: this.draft };
   };
 
-  /** So much of it the server has by now. */
+  /** Call when this content has been saved. */
   keep(draft: unknown): void {
     this.#start = { draft };
   }
 
-  /** The dialog begins anew. */
+  /** Call when the dialog starts again. */
   reset(): void {
     this.#start = undefined;
   }

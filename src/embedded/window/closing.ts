@@ -1,10 +1,16 @@
 import { createContext, isValidElement } from "react";
 import { toObject } from "../../shared/core/json.ts";
 
-/** How a window closes: pages tell some states, and not the view in them. */
+/**
+ * The function that closes the window. Some pages pass it only to the state around a view, and not to the
+ * view itself.
+ */
 export const CloseContext = createContext<(() => void) | undefined>(undefined);
 
-/** How the page lets a view close: through its window, or by a function. A state has a view in it. */
+/**
+ * Finds the function that closes a view's window: a method of the window, or one of several callbacks. For a
+ * state, it also searches the properties of the view inside.
+ */
 export function findClose(properties: object): (() => void) | undefined {
   const { hostContainer, getParentContainer, children, ...others } = toObject(properties);
   const { onCalloutCancel } = toObject(hostContainer);

@@ -17,7 +17,7 @@ type Props = { onClose?: () => void; hostContainer?: object; children?: ReactNod
 
 const Content = ({ children = "Here" }: Props) => <p>{children}</p>;
 
-/** A part that can't be had at first. */
+/** Creates a view whose code fails to load this many times. */
 function makePart(failures: number) {
   const load = vi.fn(async () => ({ Content }));
   for (let count = 0; count < failures; count += 1) load.mockRejectedValueOnce(new TypeError());
@@ -131,7 +131,7 @@ test("a dialog begins anew with other values, but not with those that it is savi
   const { rerender } = await render(draw("One"));
   function save(text: string) {
     saved.push(text);
-    // Its page shows at once what is new.
+    // The page passes the new text at once.
     void rerender(draw(text));
   }
   const field = page.getByRole("textbox");

@@ -15,9 +15,8 @@ import "./later.css";
 type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
 
 /**
- * A view whose code comes when it is first drawn, from a module that exports it by this name. It can
- * be named and mounted before that. `startsOf` reads what it begins with: drawn with something else, it
- * begins anew.
+ * Creates a view whose code is loaded when it is first drawn. `name` is its export in the module. `startsOf`
+ * returns the properties that are initial values: if they change, the view starts again.
  */
 export function later<Module, Name extends keyof Module>(
   load: () => Promise<Module>,
@@ -33,10 +32,10 @@ export function later<Module, Name extends keyof Module>(
   );
 }
 
-/** The code of a view, for all places where that stands. */
+/** The code of one view, shared by all places that show it. */
 class Part<Props> {
   readonly #fetch: () => Promise<ComponentType<Props>>;
-  /** Once it has come. */
+  /** Undefined until it has loaded. */
   View: ComponentType<Props> | undefined;
   isLoading = false;
   failures = 0;
@@ -49,7 +48,7 @@ class Part<Props> {
   async load(): Promise<void> {
     if (this.View || this.isLoading) return;
     this.isLoading = true;
-    // It is taken however late it comes.
+    // Not affected by the timeout below, so that a late view still appears.
     const fetched = this.#fetch().then((View) => {
       this.View = View;
     });
@@ -75,7 +74,8 @@ const PartView = observer(function PartView<Props extends object>(given: PartVie
   const onClose = findClose(properties) ?? closeAround;
   useEffect(() => void load(), [load]);
   if (View) {
-    // What stands in a window without being all of it can't close it.
+    // Only a state with a view inside passes the function on. A view that is only a part of a window must not
+    // close it.
     return (
       <CloseContext value={toObject(properties).children ? onClose : undefined}>
         <WorkContext value={work}>
@@ -97,15 +97,16 @@ function Waiting() {
 
 type MissingProps = {
   part: Pick<Part<never>, "failures" | "isLoading" | "load">;
-  /** Absent where the view is a part of the page, and no window. */
+  /** Undefined if the view is a part of the page, not a window. */
   onClose: (() => void) | undefined;
 };
 
-/** Stands in the place of a view that has not come yet, or could not be loaded. */
+/** Shown while the code of a view is loading, or if that has failed. */
 const Missing = observer(function Missing({ part, onClose }: MissingProps) {
   const { failures, isLoading, load } = part;
   const texts = useEmbeddedTexts();
-  // The host has newer files by now, or the browser doesn't ask again.
+  // After a second failure, only a reload helps: the server may have newer files by now, and some browsers
+  // don't repeat a failed import.
   const reason = failures > 1 ? texts.RELOAD_NEEDED : texts.SERVER_UNABLE_TO_RESPOND;
   const isWaiting = isLoading || failures === 0;
   const message = isWaiting ? undefined : reason;

@@ -9,7 +9,7 @@ test("a message that follows another one is heard too, and Enter answers it", as
   const button = page.getByRole("button", { name: "OK" });
   messages.error("Not saved");
   await expect.element(button).toHaveFocus();
-  // Who doesn't see the message hears of it by this.
+  // Screen readers announce the message when it gets the focus.
   const focused = vi.fn();
   document.addEventListener("focusin", focused, { once: true });
   messages.error("The server was not found");

@@ -6,7 +6,7 @@ import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
 import { MessageBox } from "./MessageBox.tsx";
 
-/** Messages over the whole page, for our views and for the page's own scripts. */
+/** Shows messages above the whole page, for the views and for the page's own scripts. */
 export function makeMessageBox(): PageMessages {
   let messages: Promise<Messages> | undefined;
   return {
@@ -20,7 +20,7 @@ export function makeMessageBox(): PageMessages {
 function showMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
   const place = makePlace();
-  // The page keeps its room.
+  // Prevents the element from affecting the layout of the page.
   place.style.display = "contents";
   document.body.append(place);
   makeRoot(place).render(

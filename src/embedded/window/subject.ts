@@ -5,7 +5,7 @@ import type { HostRecord } from "../host/HostApi.ts";
 import { idOf } from "../host/widgets.ts";
 import type { Exchange } from "./Exchange.ts";
 
-/** The properties by which pages name what a view is about. */
+/** The properties in which pages pass ids. They identify what a view is about. */
 const NAMES = [
   "dashboardSid",
   "sid",
@@ -17,11 +17,11 @@ const NAMES = [
   "dimId",
 ];
 
-/** What all views in a window know of each other. */
+/** Shared by all views in a window. */
 interface WindowWork {
   /**
-   * Of the dialog. While it finishes, the page may draw what it saves: that makes no other view, unless
-   * its user has left.
+   * Set by the dialog in the window. While it is saving, the page may already pass the saved values. The
+   * dialog must not start again then, unless the user has left it.
    */
   exchange?: Exchange;
 }
@@ -29,11 +29,12 @@ interface WindowWork {
 export const WorkContext = createContext<WindowWork | undefined>(undefined);
 
 /**
- * Tells what a view and the one in it are about: for something else, it is another view. So it is with
- * other values to begin with, as some views are told nothing else of their widget. What the
- * dialog has saved doesn't count as such, however late the page draws it. A page may tell that in
- * another form than the dialog: where the widget is named, or all was new, who is in the middle of it can
- * go on all the same.
+ * Returns a React key, so that a view starts again when it is about another widget or dashboard. Some views
+ * don't get any ids, so other initial values also change the key. There are two exceptions:
+ *
+ * - The dialog has just saved these values.
+ * - There is unsaved input, and either the page names the widget, or there were no initial values before. The
+ *   new values may be the saved ones in another format.
  */
 export function useSubject(
   properties: object,

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from "react";
 
-/** Tells that a view is gone for good, whoever has closed its window. `onLeave` stays the same. */
+/** Calls `onLeave` when the view has been unmounted for good. `onLeave` must not change between renders. */
 export function useLeaving(onLeave: () => void): void {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => {
-    // While developing, React takes each view away once and puts it back at once.
+    // In development, React unmounts each view once and mounts it again at once.
     clearTimeout(timer.current);
     return () => {
       timer.current = setTimeout(onLeave);

@@ -4,24 +4,24 @@ import "./button-style-radios.css";
 
 export interface RadioOption<Value extends string = string> {
   readonly value: Value;
-  /** The same in all options of a group. */
+  /** The name of the group, which is the same in all its options. */
   readonly name: string;
   readonly icon: ReactNode;
   readonly label: string;
-  /** For the caller, who shows that of the chosen option. */
+  /** Not shown here. The caller can show the description of the selected option. */
   readonly description: string;
   readonly selected: boolean;
   readonly isDisabled?: boolean;
 }
 
 type Props<Value extends string> = {
-  /** Names the choice. */
+  /** The name of the group for screen readers. */
   label: string;
   options: readonly RadioOption<Value>[];
   optionsSetter: (options: readonly RadioOption<Value>[]) => void;
 };
 
-/** One of a few, each a square with a picture. */
+/** Radio buttons that look like squares with an icon. */
 export function ButtonStyleRadios<Value extends string>(props: Props<Value>) {
   const { label, options, optionsSetter } = props;
   const choose = (chosen: RadioOption<Value>) =>

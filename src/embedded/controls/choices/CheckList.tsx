@@ -7,9 +7,9 @@ import "./check-list.css";
 export interface CheckItem {
   readonly id: number | string;
   readonly text: string;
-  /** Whether it begins checked. */
+  /** Whether the item is checked at first. */
   readonly checked?: boolean | undefined;
-  /** The item under which it stands. */
+  /** The id of the item below which this one is indented. */
   readonly parentId?: number | string | undefined;
 }
 
@@ -20,10 +20,10 @@ export interface CheckListHandle {
 
 type Props<Item extends CheckItem> = {
   items: readonly Item[];
-  /** Names the list. */
+  /** The name of the list for screen readers. */
   label: string;
   className?: string | undefined;
-  /** Gets the caller's records of all that are checked now. */
+  /** Gets the caller's own objects for all checked items. */
   onChange: (checked: readonly Item[]) => void;
   ref?: Ref<CheckListHandle>;
 };
@@ -31,7 +31,10 @@ type Props<Item extends CheckItem> = {
 const EDGE_PX = 4;
 const INDENT_PX = 20;
 
-/** Any number of items, which can stand under others. A list with other ids begins anew. */
+/**
+ * A list of checkboxes, which may be a tree. If the ids of the items change, the list starts again with their
+ * initial state.
+ */
 export function CheckList<Item extends CheckItem>(props: Props<Item>) {
   const { items, label, className, onChange, ref } = props;
   const list = useRef<HTMLUListElement>(null);
@@ -86,7 +89,7 @@ function idsOf(items: readonly CheckItem[]): ReadonlySet<CheckItem["id"]> {
   return new Set(items.map(({ id }) => id));
 }
 
-/** Each item with those that stand under it, and how deep it stands itself. */
+/** Lists each item before its children, with its level in the tree. */
 function inOrder<Item extends CheckItem>(items: readonly Item[]) {
   const ids = idsOf(items);
   const isTop = ({ parentId }: Item) => parentId === undefined || !ids.has(parentId);

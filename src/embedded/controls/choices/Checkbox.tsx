@@ -3,12 +3,12 @@ import "./checkbox.css";
 
 type Props = {
   checked: boolean;
-  /** The user wants it the other way. */
+  /** Called when the user clicks the checkbox. The caller must then change `checked`. */
   onChange: () => void;
   label: string;
   disabled?: boolean | undefined;
   className?: string | undefined;
-  /** Of the box itself, by which the page knows it. */
+  /** The id and class of the input element, by which the host page finds it. */
   box?: { readonly id: string; readonly className?: string };
 };
 
@@ -29,7 +29,7 @@ export function Checkbox({ checked, onChange, label, disabled, className, box }:
   );
 }
 
-/** The box alone, for what is a button itself. */
+/** Only the box, for use inside a button. */
 export function CheckMark({ isChecked }: { isChecked: boolean }) {
   return <span className={classNames("checkbox-checkmark", isChecked && "is-checked")} />;
 }

@@ -6,12 +6,12 @@ type Props<Given, IsMulti extends boolean> = ComponentProps<
 >;
 
 /**
- * Around an open list. It lies over the whole page: a window that the page has moved by a transform
- * would move the list once more, and cut it off at its edges.
+ * Draws an open list above the whole page. A window that the page has moved with a `transform` would
+ * otherwise move the list, too, and cut it off at its edges.
  */
 export function OptionLayer<Given, IsMulti extends boolean>(props: Props<Given, IsMulti>) {
   const { innerProps, controlElement, children } = props;
-  // The package places it in pixels of the screen. A style of the page may have zoomed all in it.
+  // The package positions the list in pixels of the screen, but a style of the page may zoom the list.
   const zoom = controlElement?.currentCSSZoom ?? 1;
   const style = { zoom: 1 / zoom };
   return (
@@ -22,7 +22,7 @@ export function OptionLayer<Given, IsMulti extends boolean>(props: Props<Given, 
   );
 }
 
-/** Comes before the list, which measures itself as soon as it is there. */
+/** Opens the popover. It must come before the list, which measures itself as soon as it is mounted. */
 function Shown() {
   const mark = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {

@@ -2,12 +2,12 @@ import { type ReactElement, type ReactNode, useRef } from "react";
 import { components, type GroupBase, type MenuListProps } from "react-select";
 import { useRowsInView } from "../lists/useRowsInView.ts";
 
-/** Most options take one line. */
+/** The height of an option with one line. */
 const ROW_PX = 24;
 
 type Row = ReactElement<{ isFocused?: boolean; Heading?: unknown; children?: ReactNode }>;
 
-/** The open list of a `Select`. */
+/** The open list of a `Select`. It only draws the options in view. */
 export function OptionList<Given, IsMulti extends boolean>(
   props: MenuListProps<Given, IsMulti, GroupBase<Given>>,
 ) {
@@ -44,7 +44,7 @@ export function OptionList<Given, IsMulti extends boolean>(
   );
 }
 
-/** The heading of a group is a row like its options. */
+/** Returns all rows as a flat list. The heading of a group is a row of its own. */
 function listRows(children: ReactNode): readonly Row[] {
   return [children].flat().flatMap((child) => {
     const row = child as Row;

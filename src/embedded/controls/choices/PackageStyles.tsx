@@ -5,16 +5,20 @@ import { WEIGHT } from "../../styles/weight.ts";
 
 type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins"]>[number];
 
-/** The package makes its styles while it runs, so they pass by what the build does with all others. */
+/**
+ * Gives the package's styles the same specificity as all others of the views. The build can't do that,
+ * because the package creates its styles at runtime.
+ */
 const outweighPage: StylisPlugin = (rule) => {
   if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
-  // Steps of animations are rules, too. Nothing may follow `::after`.
+  // Only changes selectors that start with a class, because the steps of animations are rules, too. The
+  // addition follows the class, because it would be invalid after `::after`.
   rule.props = rule.props.map((part) => part.replace(/^\.[\w-]+/, `$&${WEIGHT}`));
 };
 
 const cache = createCache({ key: "embedded", stylisPlugins: [outweighPage] });
 
-/** Around controls of `react-select`. */
+/** Must be around all controls of `react-select`. */
 export function PackageStyles({ children }: { children: ReactNode }) {
   return <CacheProvider value={cache}>{children}</CacheProvider>;
 }

@@ -4,18 +4,21 @@ import "./radio.css";
 
 type Props = Omit<ComponentProps<"input">, "onChange" | "type"> & {
   label: string;
-  /** What it asks for. A click on it leads there; keys go on among the choices. */
+  /**
+   * A field that belongs to this choice. A click on the choice focuses the field, but arrow keys only move to
+   * the next choice.
+   */
   field?: RefObject<HTMLElement | null>;
   onChange: () => void;
 };
 
-/** One of a few choices that exclude each other; those of one `name` belong together. */
 export function Radio({ label, className, field, onChange, ...others }: Props) {
-  // Until the browser has chosen it, the field can't be used, and some lead the focus to the choice last.
+  // Focuses the field after the browser has handled the click. Before that, the field is disabled, and some
+  // browsers then move the focus back to the radio button.
   const leadOn = ({ detail }: MouseEvent) =>
     detail > 0 && setTimeout(() => field?.current?.focus());
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Tab leads there.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: with the keyboard, Tab leads to the field.
     <label className={classNames("embedded-radio", className)} onClick={leadOn}>
       <input type="radio" {...others} onChange={onChange} />
       {label}

@@ -6,21 +6,21 @@ interface Segment<Id extends string> {
   readonly id: Id;
   readonly icon: ReactNode;
   readonly text?: string;
-  /** Names a segment without a text. */
+  /** The name of a segment without text. */
   readonly label?: string;
 }
 
 type Props<Id extends string> = {
   segments: readonly Segment<Id>[];
-  /** Names the choice. */
+  /** The name of the group for screen readers. */
   label: string;
-  /** Chosen at first, in place of the first one. */
+  /** The segment that is selected at first. By default, this is the first one. */
   initialId?: Id;
   onChange: (id: Id) => void;
   className?: string | undefined;
 };
 
-/** One of a few. */
+/** A row of buttons, one of which is always selected. */
 export function SegmentedButton<Id extends string>(props: Props<Id>) {
   const { segments, label, initialId, onChange, className } = props;
   const name = useId();

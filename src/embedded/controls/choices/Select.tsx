@@ -40,46 +40,45 @@ export interface OptionGroup<Given> {
 
 interface SharedProps<Given extends Option<unknown>> {
   options: readonly (Given | OptionGroup<Given>)[];
-  /** Names it for screen readers, where no label beside it has its `id`. */
+  /** The name for screen readers. Not needed if a `<label>` refers to the control's `id`. */
   label?: string | undefined;
   id?: string;
   isDisabled?: boolean | undefined;
   isInvalid?: boolean | undefined;
   isLoading?: boolean;
   placeholder?: string;
-  /** A length, such as "300px". */
+  /** A CSS length, such as "300px". */
   width?: string;
   className?: string | undefined;
   classNamePrefix?: string;
   menuPlacement?: MenuPlacement;
   menuPosition?: MenuPosition;
   maxMenuHeight?: number;
-  /** The list is open from the start. */
   defaultMenuIsOpen?: boolean;
-  /** Why there are no options, where they could not be read. */
+  /** The reason why the options could not be loaded. */
   failure?: string | undefined;
-  /** Hears the keys first, and keeps those to itself whose default it prevents. */
+  /** Called before the control handles the key. If this prevents the default, the control ignores the key. */
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   autoFocus?: boolean;
-  /** If false, Tab only leads on, also while the list is open. */
+  /** If false, Tab doesn't select an option, even while the list is open. */
   tabSelectsValue?: boolean;
-  /** What is typed to find an option, where somebody else has to know it. */
+  /** The text that the user types to find an option, if the caller controls it. */
   inputValue?: string;
   onInputChange?: (text: string) => void;
   formatOptionLabel?: (option: Given, meta: FormatOptionLabelMeta<Given>) => ReactNode;
 }
 
 type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
-  /** The chosen option; null for none. Without it, the control itself remembers the choice. */
+  /** The selected option, or null. If this is undefined, the control stores the choice itself. */
   value?: Given | null | undefined;
-  /** The value of the option that is chosen at first. */
+  /** The value of the option that is selected at first. */
   iValue?: Given["value"];
   onSelectionChange?: (option: Given) => void;
-  /** Lets users take their choice back. */
+  /** Lets the user remove the choice. */
   onClear?: () => void;
 };
 
-/** One of many, found by typing. */
+/** A list from which the user selects one option. Typing filters the options. */
 export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
   const { value, iValue, onSelectionChange, onClear, ...others } = props;
   const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
@@ -103,11 +102,11 @@ export function Select<Given extends Option<unknown>>(props: SingleProps<Given>)
 
 type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
   value: readonly Given[];
-  /** Gets all that are chosen now. */
+  /** Gets all selected options. */
   onSelectionChange: (options: readonly Given[]) => void;
 };
 
-/** Several of many. */
+/** A list from which the user selects several options. */
 export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Given>) {
   const { value, onSelectionChange, ...others } = props;
   return (
@@ -124,7 +123,10 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
   );
 }
 
-/** What was drawn before, if it says the same. With other options, an open list would lose its place. */
+/**
+ * Returns the previous object if the new one has the same content. With new options, an open list would lose
+ * its highlighted one.
+ */
 function useSteady<Given>(given: Given): Given {
   const [held, hold] = useState(given);
   if (held === given || compareStructural(held, given)) return held;
@@ -132,7 +134,7 @@ function useSteady<Given>(given: Given): Given {
   return given;
 }
 
-/** What the package's own part knows of the option that the keys have come to. */
+/** The part of the package that knows which option is highlighted. */
 interface PointedList {
   readonly props: { readonly isMulti: boolean; readonly menuIsOpen: boolean };
   readonly state: { readonly focusedOption: unknown };
@@ -140,15 +142,18 @@ interface PointedList {
   selectOption(option: unknown): void;
 }
 
-/** Of several, Tab takes one only for who has typed it: the list stays open for more after each. */
+/**
+ * Selects the highlighted option when the user presses Tab. A list for several options stays open after each
+ * choice, so Tab only selects one if the user has typed something.
+ */
 function takePointed({ props, state, selectOption }: PointedList, typed: string): void {
   const isMeant = props.menuIsOpen && (!props.isMulti || typed !== "");
   if (isMeant && state.focusedOption) selectOption(state.focusedOption);
 }
 
 /**
- * What both pass on, with the looks of their own style sheet in place of the package's. The list leaves
- * out what is taken.
+ * Returns the properties for the package that both controls share. `taken` are the selected options, which
+ * the list leaves out.
  */
 function usePackageProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
@@ -159,10 +164,11 @@ function usePackageProps<Given extends Option<unknown>>(
   const options = useSteady(others.options);
   const [ownTyped, setOwnTyped] = useState("");
   const typed = others.inputValue ?? ownTyped;
-  // The package would go through all of them several times for each key.
+  // For each key, the package would check all options several times.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
   const list = useRef<PointedList>(null);
-  // The package would stay at what was chosen before, as long as that is found as well.
+  // Highlights the first match. Otherwise, the package would keep the previous option highlighted, as long as
+  // it matches, too.
   useLayoutEffect(() => {
     if (typed !== "") list.current?.focusOption("first");
   }, [typed]);
@@ -170,14 +176,15 @@ function usePackageProps<Given extends Option<unknown>>(
   const whyEmpty = explainEmpty(props, typed, texts);
   const takenValues = new Set(taken.map(({ value }) => value));
   const offered = listAll(found).filter(({ value }) => !takenValues.has(value));
-  // Of a list that is open from the start, the package tells no option that was there at once.
+  // If the list is open from the start, the package doesn't announce the options of the first render to
+  // screen readers. Therefore, they are added in the second one.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
   return {
     ref: useCallback((select: PointedList | null) => {
       list.current = select;
     }, []),
-    // The package counts its own, as would another copy of it in the page.
+    // By default, the package numbers its ids. Another copy of it in the page would use the same ones.
     instanceId: useId(),
     unstyled: true as const,
     menuPosition: "fixed" as const,
@@ -190,19 +197,21 @@ function usePackageProps<Given extends Option<unknown>>(
     ariaLiveMessages: makeMessages(texts, typed, offered.length || whyEmpty),
     filterOption: null,
     components: PARTS,
-    // Laptops with a touch screen have keys as well.
+    // By default, the control loses the focus on devices with a touch screen. But laptops with one also have
+    // a keyboard.
     blurInputOnSelect: false,
     ...others,
     options: isDrawn ? found : [],
     onKeyDown(event: KeyboardEvent<HTMLDivElement>) {
-      // Held to take back what was typed, it would go on with what is chosen.
+      // If the user holds Backspace to delete the typed text, this must not delete the selected options as
+      // well.
       const isOver = event.key === "Backspace" && event.repeat && typed === "";
       if (isOver) event.preventDefault();
       else others.onKeyDown?.(event);
       const isTaking = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
       if (isTaking && list.current) takePointed(list.current, typed);
     },
-    // The package would keep the focus after it.
+    // Tab is handled above, because the package would keep the focus in the control.
     tabSelectsValue: false,
     onInputChange(text: string) {
       setOwnTyped(text);
@@ -215,13 +224,12 @@ function usePackageProps<Given extends Option<unknown>>(
     className: classNames("embedded-select-class", isInvalid && "is-invalid", className),
     styles: {
       container: (base: CSSObjectWithLabel) => ({ ...base, ...(width && { width }) }),
-      // The package's own is important, and would hide where the keyboard is.
+      // The package's own outline is `!important`, and would replace the focus ring.
       control: ({ outline: _, ...base }: CSSObjectWithLabel) => base,
     },
   };
 }
 
-/** What a list says where it has no options. */
 function explainEmpty<Given extends Option<unknown>>(
   { isLoading, failure }: SharedProps<Given>,
   typed: string,
@@ -232,8 +240,8 @@ function explainEmpty<Given extends Option<unknown>>(
 }
 
 /**
- * What screen readers hear beyond roles and states, in place of the package's own English sentences.
- * `found` is the number of options, or why there are none.
+ * Returns the texts for screen readers, which replace the package's English ones. `found` is the number of
+ * options, or the reason why there are none.
  */
 function makeMessages<Given>(texts: EmbeddedTexts, typed: string, found: number | string) {
   const messages: AriaLiveMessages<Given, boolean, GroupBase<Given>> = {
@@ -243,7 +251,8 @@ function makeMessages<Given>(texts: EmbeddedTexts, typed: string, found: number 
       return typed === "" ? "" : format(texts.OPTIONS_FOUND, found);
     },
     onFilter: () => "",
-    // Chosen values have no role, and on Apple's devices the package leaves out which option is meant.
+    // Screen readers can't recognise selected values, because these have no role. On Apple's devices, the
+    // package doesn't mark the highlighted option.
     onFocus: ({ context, isAppleDevice, label = "" }) =>
       context === "value" || isAppleDevice ? label : "",
     onChange({ action, label, labels }) {
@@ -263,7 +272,10 @@ function findOption<Given extends Option<unknown>>(
   return listAll(options).find((option) => option.value === value) ?? null;
 }
 
-/** The list opens where it has the very object that is chosen, of which a page may have made another. */
+/**
+ * Returns the option of the list for the selected one, which may be a copy. The list only scrolls to the
+ * selected option if it contains the same object.
+ */
 function findDrawn<Given extends Option<unknown>>(
   options: SharedProps<Given>["options"],
   chosen: Given,

@@ -1,7 +1,7 @@
 import { fold } from "../../../shared/core/fold.ts";
 import type { Option, OptionGroup } from "./Select.tsx";
 
-/** Of each option, as there may be thousands, which are all compared at each key. */
+/** Caches the normalised labels. There may be thousands of options, which are all compared after each key. */
 const foldedLabels = new WeakMap<object, string>();
 
 function foldLabel(option: Option<unknown>): string {
@@ -11,9 +11,9 @@ function foldLabel(option: Option<unknown>): string {
 }
 
 /**
- * The options that have what was typed in their labels, in their groups. Where none has it as it stands, each
- * word counts: "Jordan Anna" is Anna Jordan, and "sales last" stands in "Sales, last year". Values are none of
- * the user's business. Enter takes the first one, so "=" comes before ">=", and "Plan" before "Above plan".
+ * Returns the options whose label contains the typed text, in their groups. If there are none, the typed
+ * words may be anywhere in the label: "Jordan Anna" finds "Anna Jordan". Exact matches come first, because
+ * Enter selects the first option. For example, "=" must come before ">=".
  */
 export function findOptions<Given extends Option<unknown>>(
   options: readonly (Given | OptionGroup<Given>)[],
@@ -27,7 +27,7 @@ export function findOptions<Given extends Option<unknown>>(
     new Set(all.filter((option) => words.every((word) => foldLabel(option).includes(word))));
   const together = having([wanted]);
   const isFound = together.size > 0 ? together : having(wanted.split(" "));
-  /** 0 for the very same signs: "≠" is folded to "=". */
+  /** 0 if the label is exactly the same. Normalised labels are not enough, because "≠" becomes "=". */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;
     return option && foldLabel(option) === wanted ? 1 : 2;
@@ -42,14 +42,14 @@ export function findOptions<Given extends Option<unknown>>(
   );
 }
 
-/** Without their groups. */
+/** Returns all options without their groups. */
 export function listAll<Given extends Option<unknown>>(
   options: readonly (Given | OptionGroup<Given>)[],
 ): readonly Given[] {
   return options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));
 }
 
-/** Those that are equally far stay in their order. */
+/** Entries with the same distance keep their order. */
 function sortByDistance<Entry>(
   entries: readonly Entry[],
   distanceOf: (entry: Entry) => number,

@@ -15,7 +15,7 @@ import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
 import type { Option } from "./Select.tsx";
 
-/** In place of the package's own, so that lists do what people expect of them, and look like all else. */
+/** These components replace the package's own, to change their look and behaviour. */
 export const PARTS = {
   ClearIndicator: Clear,
   DropdownIndicator: Arrow,
@@ -46,7 +46,7 @@ function Clear<Given, IsMulti extends boolean>(
   );
 }
 
-/** In a narrow field, names that begin alike can only be told apart by what shows under the pointer. */
+/** Shows the whole text as a tooltip, because a narrow field cuts it off. */
 function Values<Given, IsMulti extends boolean>(
   props: ValueContainerProps<Given, IsMulti, GroupBase<Given>>,
 ) {
@@ -55,7 +55,10 @@ function Values<Given, IsMulti extends boolean>(
   return <components.ValueContainer {...props} innerProps={{ ...innerProps, title }} />;
 }
 
-/** Follows a pointer that moves. Enter is not for an option that has come to lie under a resting one. */
+/**
+ * Highlights the option only if the pointer really moves. Otherwise, Enter would select an option that has
+ * appeared below a resting pointer.
+ */
 function PointedOption<Given, IsMulti extends boolean>(
   props: OptionProps<Given, IsMulti, GroupBase<Given>>,
 ) {
@@ -78,21 +81,20 @@ function Container<Given, IsMulti extends boolean>(
 }
 
 /**
- * The package would ignore Enter while a word is open, as keyboards on the screen keep each one. Keys that
- * were for a word don't come here (`ignoreStrayKeys`), so it needn't know of any.
+ * On-screen keyboards treat each word as a composition, during which the package ignores Enter. Therefore, it
+ * must not notice compositions. Keys that belong to one never arrive here (`ignoreStrayKeys`).
  */
 function keepWord(event: CompositionEvent): void {
   event.stopPropagation();
 }
 
-/** Who double-clicks means one: the second press would close the list again. */
+/** Ignores the second half of a double click, which would close the list again. */
 function ignoreSecondPress(event: MouseEvent): void {
   if (event.detail !== 2 || event.target instanceof HTMLInputElement) return;
   event.preventDefault();
   event.stopPropagation();
 }
 
-/** Takes one of several values away. */
 export function RemoveButton<Given extends Option<unknown>>(
   props: MultiValueRemoveProps<Given, true>,
 ) {

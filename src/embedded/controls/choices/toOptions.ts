@@ -1,7 +1,7 @@
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import type { Option } from "./Select.tsx";
 
-/** Options in the order of a table that names the text of each value. */
+/** Converts a table of values and their text keys to options, in the same order. */
 export function toOptions<Value extends string>(
   texts: EmbeddedTexts,
   choices: Readonly<Record<Value, keyof EmbeddedTexts>>,

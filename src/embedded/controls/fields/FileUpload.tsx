@@ -6,9 +6,9 @@ import "./file-upload.css";
 type Props = {
   className?: string | undefined;
   buttonText: string;
-  /** Extensions such as ".png", with commas between them. */
+  /** File extensions, such as ".png,.jpg". */
   accept: string;
-  /** The event's target holds the chosen files. */
+  /** The selected files are in `event.target.files`. */
   onChange: (event: ChangeEvent<HTMLInputElement>) => void;
 };
 
@@ -27,7 +27,7 @@ export function FileUpload({ className, buttonText, accept, onChange }: Props) {
         aria-label={buttonText}
         onChange={(event) => {
           onChange(event);
-          // The same file can be chosen again, after a refusal.
+          // Otherwise, the browser would ignore it if the user selects the same file again after an error.
           event.target.value = "";
         }}
       />

@@ -7,7 +7,7 @@ import "./search-box.css";
 type Props = {
   label?: string;
   placeHolder: string;
-  /** What stands in it, where its owner knows that. */
+  /** The text in the field, if the caller controls it. */
   value?: string;
   /** Called with each change of the text, and again for Enter and the button. */
   searchHandler: (text: string) => void;
@@ -22,7 +22,7 @@ export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
     setTyped(wanted);
     searchHandler(wanted);
   };
-  // In a dialog, these keys would confirm or close it.
+  // Otherwise, these keys would confirm or close the dialog.
   const onKeyDown = (event: KeyboardEvent) => {
     const isClearing = event.key === "Escape" && text !== "";
     if (!isClearing && event.key !== "Enter") return;

@@ -3,8 +3,9 @@ import type { ClipboardEvent, DragEvent } from "react";
 type Brought = ClipboardEvent<HTMLInputElement> | DragEvent<HTMLInputElement>;
 
 /**
- * For a field that takes one figure. Browsers put blanks between the lines that are pasted or dropped, which
- * would make 12,500 of the cells 12 and 500. Tabs tell that they are several.
+ * For fields that contain one number. If the user pastes or drops several lines, browsers put spaces between
+ * them, so that the cells 12 and 500 would become 12,500. This inserts tabs instead, which can't be part of a
+ * number.
  */
 export function keepLinesApart(event: Brought): void {
   const data = "dataTransfer" in event ? event.dataTransfer : event.clipboardData;
@@ -12,6 +13,6 @@ export function keepLinesApart(event: Brought): void {
   if (!/[\r\n]/.test(text)) return;
   event.preventDefault();
   event.currentTarget.focus();
-  // Unlike a new value, this can be undone.
+  // Unlike a new value, the user can undo this.
   document.execCommand("insertText", false, text.replace(/[\r\n]+/g, "\t"));
 }

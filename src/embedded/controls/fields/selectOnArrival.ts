@@ -1,8 +1,8 @@
 import type { MouseEvent } from "react";
 
 /**
- * For a field whose figure is replaced rather than changed. The press that leads there selects all of it, as
- * Tab does: else 500 beside a 1 would make 1,500. The next one puts the cursor where it is.
+ * For fields whose number is usually replaced. The first click selects the whole number, as Tab does.
+ * Otherwise, typing 500 beside a 1 would give 1,500. The second click places the cursor.
  */
 export function selectOnArrival(event: MouseEvent<HTMLInputElement>): void {
   const { button, currentTarget } = event;

@@ -2,7 +2,10 @@ import { getDecimalSign } from "../../text/pageTexts.ts";
 
 type Press = Pick<KeyboardEvent, "code" | "key" | "preventDefault">;
 
-/** The keypad writes the sign of the keyboard's country, which may part thousands on this page. */
+/**
+ * Returns the character to insert for a key. The decimal key of a numeric keypad depends on the keyboard's
+ * country, but must always insert the decimal separator of this page.
+ */
 export function readSign({ code, key }: Press): string {
   return code === "NumpadDecimal" && /^[.,]$/.test(key) ? getDecimalSign() : key;
 }

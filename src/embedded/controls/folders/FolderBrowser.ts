@@ -15,29 +15,29 @@ export type ViewId = "card" | "list";
 interface Options {
   /** The folder that is open at first. */
   readonly path?: FolderPath;
-  /** Selected from the start. */
+  /** The item that is selected at first. */
   readonly selected?: ItemPath | undefined;
   readonly view?: ViewId;
-  /** Learns of each folder that is opened, also while a place for moved items is looked for. */
+  /** Called with each folder that is opened, even while the user looks for a destination. */
   readonly onPathChanged?: (path: FolderPath) => void;
 }
 
-/** Where somebody is in a tree of folders, and what is selected there. */
+/** The current folder in a tree, and the selected items. */
 export class FolderBrowser<Node extends TreeNode<Node>> {
   /** The open folder. */
   path: FolderPath;
-  /** What has been chosen last, in whatever folder. */
+  /** The item that was selected last. It may be in any folder. */
   selected: ItemPath | undefined;
-  /** Several can be chosen, to do something with them all. */
+  /** The user can select several items, for example to delete all of them. */
   isMultiSelecting = false;
   marked: readonly ItemPath[] = [];
   searchText = "";
-  /** The folder on show while a place for the selected items is looked for. */
+  /** The shown folder while the user looks for a destination for the selected items. Otherwise, undefined. */
   destination: FolderPath | undefined = undefined;
   isNamingFolder = false;
-  /** The node whose settings stand below the list. */
+  /** The node whose settings are shown below the list. */
   contextPath: ItemPath | undefined = undefined;
-  /** Is to be in view, whatever lies before it. */
+  /** The list scrolls to this item. */
   revealed: ItemPath | undefined = undefined;
   view: ViewId;
   readonly #readTree: () => Node;
@@ -63,12 +63,12 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.searchText !== "";
   }
 
-  /** Of the folder on show. */
+  /** The path of the folder that the list shows. */
   get shownPath(): FolderPath {
     return this.destination ?? this.path;
   }
 
-  /** What was found may lie anywhere. */
+  /** Empty during a search, because the results may be in any folder. */
   get breadcrumbs(): FolderPath {
     return this.isSearching ? [] : this.shownPath;
   }
@@ -89,9 +89,9 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.contextPath && findNode(this.#readTree(), this.contextPath);
   }
 
-  /** Selects what is new in the open folder, and brings it into view. */
+  /** Selects a new item in the open folder, and scrolls to it. */
   reveal(path: ItemPath): void {
-    // It may not be among what was found.
+    // The search results may not contain the new item.
     this.search("");
     if (!this.isMultiSelecting) this.selected = path;
     this.revealed = path;
@@ -101,7 +101,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.selection.some((path) => isSamePath(path, pathTo(node)));
   }
 
-  /** A folder that was found is opened in its place, and the search has done its work. */
+  /** Opens a folder, and ends the search. */
   openFolder(path: FolderPath): void {
     if (this.destination) this.destination = path;
     else this.path = path;
@@ -129,7 +129,10 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.#leaveList();
   }
 
-  /** What is gone can't be chosen any more, nor stay open. With the last of several, their choice is over. */
+  /**
+   * Call when items have been deleted or moved. This closes folders that no longer exist, and deselects the
+   * items.
+   */
   forget(paths: readonly ItemPath[]): void {
     const open = paths.find((path) => isWithin(this.path, path));
     if (open) this.openFolder(open.slice(0, -1));
@@ -140,7 +143,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.marked = marked;
   }
 
-  /** What goes along when it is dragged: all that is marked, if it is one of them. */
+  /** Returns the items that are dragged together with this one: all selected ones, if it is one of them. */
   takeAlong(node: Node): readonly ItemPath[] {
     return this.isMultiSelecting && this.isSelected(node) ? this.marked : [pathTo(node)];
   }
@@ -169,7 +172,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.view = view;
   }
 
-  /** Nothing stays marked that can't be seen, unless it is about to be moved. */
+  /** Deselects items that are no longer visible, unless the user is moving them. */
   #leaveList(): void {
     this.isNamingFolder = false;
     this.contextPath = undefined;

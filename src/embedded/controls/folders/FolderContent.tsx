@@ -23,14 +23,14 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   className: string;
   hasContext: boolean;
   onMoveNodes: MoveNodes | undefined;
-  /** Stands before all that lies there already. */
+  /** Shown before the existing items. */
   newFolder: ReactNode;
 };
 
-/** So many are drawn at once. More follow when the end of the list comes near. */
+/** The number of items that are drawn at first. More are added when the user scrolls near the end. */
 const PORTION = 200;
 
-/** The folder on show: the way back up, and what lies in it. */
+/** The content of the shown folder, and the path that leads back up. */
 export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
@@ -39,7 +39,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(PORTION);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another folder begins at its top.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only runs for another folder, which starts at its top.
   useEffect(() => {
     content.current?.scrollTo(0, 0);
     setCount(PORTION);
@@ -51,18 +51,18 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     if (isNearEnd && count < nodes.length) setCount(count + PORTION);
   };
   const isFirst = useRef(true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what had the focus goes with these.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these may remove the focused element.
   useEffect(() => {
     if (!isFirst.current && isFocusLost()) content.current?.focus();
     isFirst.current = false;
   }, [shownPath, isMultiSelecting, isNamingFolder]);
   const place = revealed ? nodes.findIndex((node) => isSamePath(pathTo(node), revealed)) : -1;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, as its place may change later.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each item, even if its position changes.
   useEffect(() => {
     const button = content.current?.querySelectorAll(".node-button")[place];
     button?.scrollIntoView({ block: "nearest" });
   }, [revealed]);
-  // The keyboard stops at one of them, and goes on to the others with arrow keys.
+  // The item that had the focus last. Tab only leads to this one, and arrow keys lead to the others.
   const [last, setLast] = useState("");
   const shown = nodes
     .slice(0, Math.max(count, place + 1))
@@ -111,12 +111,12 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 };
 const ROWS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
-/** Arrow keys go from one to the next, as they stand on the screen. */
+/** Moves the focus with the arrow keys, according to the positions of the items on the screen. */
 function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  // In the name of a new folder, they move the cursor.
+  // In the field for the name of a new folder, the arrow keys move the cursor.
   if (event.target instanceof HTMLInputElement) return;
   const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>(".node-button")];
-  // The list itself has the focus after another folder was opened, and there is nothing to confirm.
+  // After a folder has been opened, the list itself has the focus. Enter must not confirm the dialog then.
   if (event.key === "Enter" && event.target === event.currentTarget) event.preventDefault();
   const top = buttons[0]?.getBoundingClientRect().top;
   const inRow = buttons.findIndex((button) => button.getBoundingClientRect().top !== top);

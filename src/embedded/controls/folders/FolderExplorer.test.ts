@@ -64,7 +64,8 @@ test("what is known from the start is not asked for, but for folders that it lac
   expect(browser.nodes).toHaveLength(2);
   expect(onRequestDirectoryChildren).not.toHaveBeenCalled();
   await start(["New"]).load();
-  // It can't be read, so the one above it opens, of which not all is known.
+  // The folder can't be loaded, so the one above it opens. That one must be loaded again, because the new
+  // folder was not in it.
   expect(onRequestDirectoryChildren.mock.calls).toEqual([[["New"]], [[]]]);
 });
 

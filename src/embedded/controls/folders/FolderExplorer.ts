@@ -15,7 +15,7 @@ import {
   type TreeNode,
 } from "./tree.ts";
 
-/** Something in a folder, as its owner lists it. */
+/** An item or a folder, as the `Owner` lists it. */
 export interface FolderEntry {
   readonly name: string;
   readonly isDir?: boolean;
@@ -24,35 +24,37 @@ export interface FolderEntry {
 
 export interface ExplorerNode extends TreeNode<ExplorerNode> {
   readonly thumbnailUrl?: string | undefined;
-  /** The content of a folder is known. */
+  /** The content of the folder has been loaded. */
   readonly loaded: boolean;
 }
 
-/** What the owner of the folders does. Where something fails or rejects, the owner has told the user. */
+/**
+ * The code that stores the folders. If one of these functions fails, it has already shown a message to the
+ * user.
+ */
 interface Owner {
   readonly rootName?: string;
-  /** What is known of the folders from the start. */
+  /** The folders that are known from the start. */
   readonly originalTree?: ExplorerNode;
-  /** The folder that is open at first. */
   readonly startPath?: FolderPath;
   readonly selected?: ItemPath | undefined;
   readonly view?: ViewId;
-  /** Gives nothing if that fails. */
+  /** Returns undefined if the request fails. */
   readonly onRequestDirectoryChildren: (
     path: FolderPath,
   ) => Promise<readonly FolderEntry[] | undefined>;
-  /** These say whether it is done. */
+  /** These functions return whether they were successful. */
   readonly onCreateDirectoryRequest?: (path: FolderPath, name: string) => Promise<boolean>;
   readonly onDeleteItemsRequest?: (paths: readonly ItemPath[]) => Promise<boolean>;
   readonly onMoveItemsRequest?: (
     destination: FolderPath,
     paths: readonly ItemPath[],
   ) => Promise<boolean>;
-  /** Asks the user, and says whether he or she agrees. */
+  /** Asks the user, and returns whether the user agrees. */
   readonly onOpenConfirm?: (question: string) => Promise<boolean>;
 }
 
-/** Folders whose content is asked for when they are first opened, and then kept. */
+/** A tree of folders. The content of each folder is loaded when the user opens it for the first time. */
 export class FolderExplorer {
   tree: ExplorerNode;
   readonly browser: FolderBrowser<ExplorerNode>;
@@ -80,17 +82,17 @@ export class FolderExplorer {
     const known = this.#listNames(path);
     const entries = await settle(this.#owner.onRequestDirectoryChildren(path));
     this.#asked.delete(key);
-    // The answer may not know yet what was done there meanwhile.
+    // The folder has changed since the request was sent, so the answer may be outdated.
     if (entries && this.#listNames(path) !== known) await this.load(path);
     else if (entries) this.store(path, entries);
-    // From the folder above, it can be opened again.
+    // Loading has failed. From the folder above, the user can open this one again.
     else if (path.length > 0 && this.browser.shownPath === path) {
       this.browser.openFolder(path.slice(0, -1));
     }
   }
 
   async createDirectory(path: FolderPath, name: string): Promise<boolean> {
-    // It would seem to be a folder in another one.
+    // A name with a slash would look like a folder inside another one.
     if (name.includes("/")) return false;
     const isDone = await settle(this.#owner.onCreateDirectoryRequest?.(path, name));
     if (isDone) this.tree = addNode(this.tree, makeFolder(path, name));
@@ -123,7 +125,7 @@ export class FolderExplorer {
     return (await settle(this.#owner.onOpenConfirm?.(text))) === true;
   }
 
-  /** What lies in a folder is known from now on. Of the folders in it, more may be known already. */
+  /** Stores the content of a folder. Folders in it that have already been loaded stay as they are. */
   store(path: FolderPath, entries: readonly FolderEntry[]): void {
     this.tree = changeFolder(this.tree, path, (folder) => ({
       ...folder,
@@ -137,7 +139,10 @@ export class FolderExplorer {
   }
 }
 
-/** Nothing for what was rejected. Only a mistake in the code has yet to be told. */
+/**
+ * Returns undefined if the promise rejects. The `Owner` has already shown a message to the user, so this only
+ * reports errors in the code.
+ */
 async function settle<Answer>(answer: Promise<Answer> | undefined): Promise<Answer | undefined> {
   try {
     return await answer;
@@ -151,7 +156,10 @@ function makeFolder(path: FolderPath, name: string): ExplorerNode {
   return { name, path, children: [], loaded: false };
 }
 
-/** Puts in what is missing on the way to a folder. What else lies beside that has yet to be asked for. */
+/**
+ * Adds the folders that are missing on this path. The folders around them must then be loaded again, because
+ * they may contain more.
+ */
 function addWay(tree: ExplorerNode, path: FolderPath): ExplorerNode {
   return path.reduce((grown, name, depth) => {
     const above = path.slice(0, depth);

@@ -4,17 +4,20 @@ import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
 const SCROLL_STEP_PX = 12;
-/** How near to the upper or lower end of the list it scrolls. Folders stand at its top. */
+/**
+ * The list scrolls when the pointer is this close to its upper or lower edge. The distance is small, because
+ * the user must still reach the folders at the top.
+ */
 const MARGIN_PX = 30;
 
 interface Parts {
   readonly paths: readonly ItemPath[];
-  /** Scrolls, and holds the folders, which have their path as `data-folder`. */
+  /** The scrolling element with the folders. Each folder has its path in `data-folder`. */
   readonly list: HTMLElement;
   readonly onDrop: (destination: FolderPath) => void;
 }
 
-/** Items and folders of a list in somebody's hand, until they are let go over another folder. */
+/** The items and folders that the user is dragging to another folder. */
 export class HeldNodes implements Held {
   readonly #parts: Parts;
   readonly #label = document.createElement("div");
@@ -52,7 +55,7 @@ export class HeldNodes implements Held {
     const path = this.#target?.dataset.folder;
     this.putBack();
     if (path === undefined) return;
-    // What had it may go.
+    // The focused item may disappear from the list.
     this.#parts.list.focus();
     this.#parts.onDrop(path.split("/"));
   }
@@ -78,7 +81,10 @@ export class HeldNodes implements Held {
     if (target) target.dataset.drag = "over";
   }
 
-  /** What is held follows then, as it does when the user scrolls. */
+  /**
+   * Scrolls while the pointer is near an edge. `trackPointer` then calls `follow`, because the list fires a
+   * scroll event.
+   */
   #scroll(): void {
     if (this.#y === undefined) return;
     const { list } = this.#parts;

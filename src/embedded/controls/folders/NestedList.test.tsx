@@ -53,7 +53,7 @@ async function open() {
   return { browser, onMoveNodes, onDirectoryCreated, onKeyDown, onOpen };
 }
 
-/** With the mouse, from the middle of one to the middle of the other. */
+/** Drags with the mouse from the centre of one button to that of the other. */
 function drag(from: string, to: string, end = "pointerup") {
   const send = (type: string, name: string, x = 0) => {
     const { left, top, width, height } = button(name).element().getBoundingClientRect();
@@ -62,7 +62,7 @@ function drag(from: string, to: string, end = "pointerup") {
     const init = { ...at, ...mouse, bubbles: true, cancelable: true };
     button(name).element().dispatchEvent(new PointerEvent(type, init));
   };
-  // Such a pointer can't be captured.
+  // Browsers can't capture a simulated pointer.
   vi.spyOn(Element.prototype, "setPointerCapture").mockImplementation(() => undefined);
   send("pointerdown", from);
   send("pointermove", from, 20);
@@ -96,7 +96,7 @@ test("nothing moves into itself, onto an item, or when it is given up", async ()
   drag("a.png", "Logos", "pointercancel");
   drag("a.png", "Logos", "Escape");
   expect(onMoveNodes).not.toHaveBeenCalled();
-  // The dialog around them would close.
+  // Otherwise, Escape would also close the dialog around the list.
   expect(onKeyDown).not.toHaveBeenCalled();
 });
 

@@ -15,21 +15,21 @@ import "./nested-list.css";
 
 type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   browser: FolderBrowser<Node>;
-  /** Stands before the other tools. */
+  /** Shown before the other tools. */
   addButton?: ReactNode;
-  /** False where not all folders are known. */
+  /** False if not all folders are known. */
   canSearch?: boolean;
-  /** Without these, there are no tools for it. The first says whether it is done. */
+  /** Each of these functions adds a tool. This one returns whether it has created the folder. */
   onDirectoryCreated?: ((path: FolderPath, name: string) => Promise<boolean>) | undefined;
   onMoveNodes?: MoveNodes | undefined;
   onDeleteNodes?: ((paths: readonly ItemPath[]) => void) | undefined;
-  /** A new folder is named in its own card or row, and not above the list. */
+  /** The name of a new folder is entered in its own card or row, and not above the list. */
   namesInPlace?: boolean;
-  /** What can be set for a node, below the list. */
+  /** Draws the settings of a node, which are shown below the list. */
   contextPanel?: (node: Node) => ReactNode;
 };
 
-/** A tree of folders, one folder at a time, with tools above it. */
+/** Shows one folder of a tree at a time, with tools above it. */
 export const NestedList = observer(function NestedList<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
@@ -38,7 +38,7 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
   const { onDirectoryCreated, onMoveNodes } = props;
   const { destination, selection, contextNode } = browser;
   const movable = selection.filter((path) => destination && canMove(path, destination));
-  // It has no place among what was found.
+  // A new folder can't be shown among search results.
   const place = namesInPlace && !browser.isSearching ? browser.view : "panel";
   const newFolder = browser.isNamingFolder && onDirectoryCreated && (
     <NewFolder

@@ -8,14 +8,14 @@ import { TextBox } from "../fields/TextBox.tsx";
 import type { ViewId } from "./FolderBrowser.ts";
 
 type Props = {
-  /** In a panel of its own, or where it will stand in this view. */
+  /** The place of the field: a panel of its own, or a card or row in the list. */
   place: "panel" | ViewId;
-  /** Says whether there is such a folder now. */
+  /** Returns whether the folder has been created. */
   onSubmit: (name: string) => Promise<boolean>;
   onClose: () => void;
 };
 
-/** Asks for the name of a new folder, until there is one. */
+/** A field for the name of a new folder. It stays open until the folder has been created. */
 export function NewFolder({ place, onSubmit, onClose }: Props) {
   const texts = useEmbeddedTexts();
   const [name, setName] = useState("");
@@ -29,12 +29,12 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
     if (!canSubmit) return;
     setState("waiting");
     const isDone = await onSubmit(wanted);
-    // Another one may be named here by now.
+    // This field may have been closed, and another one opened.
     if (!element.current) return;
     if (isDone) onClose();
     else setState("failed");
   };
-  // A dialog around it would take these keys for itself.
+  // Otherwise, a dialog would handle these keys.
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" && event.key !== "Escape") return;
     event.preventDefault();

@@ -10,28 +10,26 @@ import type { FolderBrowser } from "./FolderBrowser.ts";
 import { HeldNodes } from "./HeldNodes.ts";
 import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
 
-/** Puts them into another folder. */
 export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
 
-/** How the items of a tree are drawn. */
 export interface NodeViews<Node> {
   readonly picture: (node: Node) => ReactNode;
-  /** Stands in small letters below its name. */
+  /** Returns the small text below the name. */
   readonly describe?: ((node: Node) => string) | undefined;
-  /** A double click, which chooses an item for good. */
+  /** Called after a double click on an item, which confirms the choice. */
   readonly onOpen?: (() => void) | undefined;
 }
 
 type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
   browser: FolderBrowser<Node>;
   node: Node;
-  /** Its path as one text. */
+  /** The path as one text. */
   id: string;
-  /** Tab leads to it. */
+  /** Tab leads to this node. */
   isStop: boolean;
   onFocus: (id: string) => void;
   hasContext: boolean;
-  /** Where this is given, it can be dragged onto folders. */
+  /** If this is undefined, the node can't be dragged. */
   onMoveNodes: MoveNodes | undefined;
 };
 
@@ -45,11 +43,11 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   const isFolder = node.children !== undefined;
   const isSelected = !isFolder && browser.isSelected(node);
   const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
-  // What was found may lie anywhere.
+  // Search results are shown with their path, because they may be in any folder.
   const name = browser.isSearching ? id : node.name;
   const press = (event: PointerEvent<HTMLElement>) => {
     const list = event.currentTarget.parentElement;
-    // A finger scrolls the list.
+    // Dragging with a finger scrolls the list.
     if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
     const paths = browser.takeAlong(node);
     const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);

@@ -1,17 +1,17 @@
 import { fold } from "../../../shared/core/fold.ts";
 import { isSameList } from "../../../shared/core/isSameList.ts";
 
-/** The names of the folders down to one; none for the top folder. */
+/** The names of all folders on the way to this one. Empty for the top folder. */
 export type FolderPath = readonly string[];
 
-/** A folder's path, and the name of something in it. */
+/** The path of a folder, and the name of an item in it. */
 export type ItemPath = readonly string[];
 
 export interface TreeNode<Node> {
   readonly name: string;
-  /** Of the folder that holds it. */
+  /** The path of the folder that contains the node. */
   readonly path: FolderPath;
-  /** Folders alone have them, if only an empty list. */
+  /** Undefined for items. Empty folders have an empty list. */
   readonly children?: readonly Node[] | undefined;
 }
 
@@ -23,17 +23,17 @@ export function isSamePath(one: ItemPath, other: ItemPath): boolean {
   return isSameList(one, other);
 }
 
-/** The folder itself, and all that lies in it or further down. */
+/** Whether the path leads to the folder itself, or to anything inside it. */
 export function isWithin(path: ItemPath, folder: FolderPath): boolean {
   return isSamePath(path.slice(0, folder.length), folder);
 }
 
-/** Not into itself, nor to where it lies. */
+/** Nothing can be moved into itself, or to the folder where it already is. */
 export function canMove(path: ItemPath, destination: FolderPath): boolean {
   return !isWithin(destination, path) && !isSamePath(path.slice(0, -1), destination);
 }
 
-/** A name leads to one node of a folder, so of several that bear it only the first one counts. */
+/** Keeps only the first node of each name, because nodes are found by their names. */
 export function keepFirstNamed<Node extends { readonly name: string }>(
   nodes: readonly Node[],
 ): readonly Node[] {
@@ -51,7 +51,7 @@ export function findNode<Node extends TreeNode<Node>>(
   );
 }
 
-/** All but the top folder itself, whatever the letter case. */
+/** Returns all nodes whose name contains the text, except for the top folder. Ignores case. */
 export function searchNodes<Node extends TreeNode<Node>>(
   tree: Node,
   text: string,
@@ -63,7 +63,7 @@ export function searchNodes<Node extends TreeNode<Node>>(
   ]);
 }
 
-/** The same tree with another folder in the place of one. */
+/** Returns a tree in which one folder has been replaced. */
 export function changeFolder<Node extends TreeNode<Node>>(
   folder: Node,
   path: FolderPath,
@@ -90,7 +90,7 @@ function changeContent<Node extends TreeNode<Node>>(
   }));
 }
 
-/** A new folder stands before all others, a new item before the other items. */
+/** A new folder is added before all others, and a new item before the other items. */
 export function addNode<Node extends TreeNode<Node>>(tree: Node, node: Node): Node {
   return changeContent(tree, node.path, (children) => {
     const others = children.filter(({ name }) => name !== node.name);
@@ -113,7 +113,6 @@ export function removeNodes<Node extends TreeNode<Node>>(
   );
 }
 
-/** Puts it into another folder, with all that is below it. */
 export function moveNode<Node extends TreeNode<Node>>(
   tree: Node,
   path: ItemPath,

@@ -8,13 +8,13 @@ export interface PathStep {
   readonly onClick: () => void;
 }
 
-/** The way down to what is on show, each step a way back. */
+/** The path to the shown folder. Each step is a button that leads back. */
 export function Breadcrumbs({ path, label }: { path: readonly PathStep[]; label: string }) {
   return (
     <nav className="breadcrumb-bar" aria-label={label}>
       {path.map(({ text, icon, onClick }, index) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a step is its place in the path.
+          // biome-ignore lint/suspicious/noArrayIndexKey: steps are identified by their position.
           key={index}
           type="button"
           className={classNames("path-item", index > 0 && "nonroot")}

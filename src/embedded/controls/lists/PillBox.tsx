@@ -12,35 +12,35 @@ interface Pill {
 type Props<Given extends Pill> = {
   pills?: readonly Given[] | undefined;
   className?: string | undefined;
-  /** Opens the place where pills are chosen; this is its name. */
+  /** The name of the button that opens the selection. */
   actionLabel: string;
   actionHandler: () => void;
-  /** Gets the caller's own record. */
+  /** Gets the caller's own object. */
   removeHandler: (pill: Given) => void;
   clearHandler: () => void;
 };
 
-/** What was chosen elsewhere, one pill each. The caller keeps the list. */
+/** Shows the selected items as pills. The user selects them elsewhere, and the caller stores the list. */
 export function PillBox<Given extends Pill>(props: Props<Given>) {
   const { pills = [], className, actionLabel, actionHandler, removeHandler, clearHandler } = props;
   const texts = useEmbeddedTexts();
   const action = useRef<HTMLButtonElement>(null);
-  /** The pressed button goes with what it takes away, or can't be pressed again. */
+  /** The pressed button will disappear or be disabled, so move the focus first. */
   const takeAway = (take: () => void) => {
     action.current?.focus();
     take();
   };
-  /** It looks like a select, which opens wherever one clicks. */
+  /** The field looks like a select box, so a click anywhere in it opens the selection. */
   const open = ({ target }: MouseEvent) => {
     if (target instanceof Element && !target.closest("button")) actionHandler();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the keyboard has the button in it.
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keyboard users press the button inside.
     <div className={classNames(className, "pillbox-container")} onClick={open}>
       <div className="pillbox-pill-container">
         {pills.length === 0 && <span className="pillbox-placeholder">{texts.CHOOSE_OPTION}</span>}
         {pills.map((pill, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two pills may be alike.
+          // biome-ignore lint/suspicious/noArrayIndexKey: two pills may be the same.
           <div key={`pill-${index}`} className="pillbox-pill">
             {pill.icon && <span className="pillbox-pill-icon">{pill.icon}</span>}
             <span className="pillbox-pill-text" title={pill.text}>

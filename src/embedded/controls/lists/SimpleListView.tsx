@@ -5,15 +5,15 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import "./simple-list-view.css";
 
 type Props<Item> = {
-  /** Anything but a list counts as an empty one. */
+  /** Anything but an array counts as an empty list. */
   items: readonly Item[] | undefined;
-  /** Names the list. */
+  /** The name of the list for screen readers. */
   label: string;
   className?: string | undefined;
   cellRenderer: (item: Item, index: number) => ReactNode;
 };
 
-/** One row for each item, drawn by the caller. */
+/** A list whose rows are drawn by the caller. */
 export function SimpleListView<Item>({ items, label, className, cellRenderer }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const oneStop = useOneStop(list, ".simple-list-row");
@@ -25,7 +25,7 @@ export function SimpleListView<Item>({ items, label, className, cellRenderer }: 
       {...oneStop}
     >
       {toList<Item>(items).map((item, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place in the list.
+        // biome-ignore lint/suspicious/noArrayIndexKey: rows are identified by their position.
         <li key={index} className="simple-list-row">
           {cellRenderer(item, index)}
         </li>

@@ -3,22 +3,25 @@ import { type RefCallback, useCallback } from "react";
 
 interface Rows {
   readonly count: number;
-  /** How high most of them are. All that are drawn are measured. */
+  /** The estimated height of a row, which is used until the row has been drawn and measured. */
   readonly heightPx: number;
-  /** The row where the keyboard is, which is always there. The list begins around it. */
+  /** The row with the focus, or -1. It is always drawn, and the list starts near it. */
   readonly current: number;
-  /** What they scroll in, and how high that is at first. */
+  /**
+   * Returns the element that scrolls. `roomPx` is its estimated height, which is used until it has been
+   * measured.
+   */
   readonly getScroller: () => Element | null;
   readonly roomPx: number;
 }
 
 interface DrawnRow {
   readonly index: number;
-  /** How much room rows take that lie before it and aren't drawn. */
+  /** The height of the rows above this one that are not drawn. */
   readonly gapPx: number;
 }
 
-/** Of thousands of rows, only those around the visible part exist in the page. */
+/** For lists of thousands of rows: draws only those in view and a few around them. */
 export function useRowsInView({ count, heightPx, current, getScroller, roomPx }: Rows) {
   const virtualizer = useVirtualizer<Element, Element>({
     count,
@@ -38,7 +41,7 @@ export function useRowsInView({ count, heightPx, current, getScroller, roomPx }:
     }),
   );
   const gapBelowPx = virtualizer.getTotalSize() - (drawn.at(-1)?.end ?? 0);
-  /** The `ref` of each row, which has its place as `data-index`. */
+  /** The `ref` of each row. The row must also have its index in `data-index`. */
   const measured: RefCallback<Element> = virtualizer.measureElement;
   return { rows, gapBelowPx, measured };
 }

@@ -48,7 +48,7 @@ const commands: readonly MenuEntry[] = [
   { text: "Not Now" },
 ];
 
-/** All controls of the views for large screens, in all their states. */
+/** A page with all controls of the embedded views, in all their states. */
 export function ControlsPage() {
   const [said, setSaid] = useState("");
   const say = (text: string) => setSaid(text);

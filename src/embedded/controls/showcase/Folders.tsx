@@ -17,12 +17,12 @@ const FOLDERS: Readonly<Record<string, readonly string[]>> = {
   Logos: ["2020/", "mark.txt"],
   "Logos/2020": [],
 };
-/** As long as an answer may take. */
+/** Simulates the time that a server needs to answer. */
 const DELAY_MS = 300;
 
 type Props = { say: (text: string) => void };
 
-/** Folders in which everything can be done, each asked for when it is first opened. */
+/** Folders with all tools. Each folder is loaded when it is first opened. */
 export function Folders({ say }: Props) {
   const [explorer] = useState(() => explore(say, { startPath: ["Logos"] }));
   useEffect(() => void explorer.load(), [explorer]);
@@ -33,7 +33,7 @@ export function Folders({ say }: Props) {
   );
 }
 
-/** The same where all of them are known from the start. */
+/** The same, but all folders are known from the start. */
 export function KnownFolders({ say }: Props) {
   const [explorer] = useState(() =>
     explore(say, { view: "list", originalTree: describeFolder([], "") }),
@@ -50,7 +50,7 @@ export function KnownFolders({ say }: Props) {
 
 type Start = Partial<ConstructorParameters<typeof FolderExplorer>[0]>;
 
-/** Their owner keeps all that is done there until the page closes. */
+/** Creates folders that keep all changes until the page closes. */
 function explore(say: Props["say"], start: Start): FolderExplorer {
   let files = describeFolder([], "");
   const isFree = (path: FolderPath) => {

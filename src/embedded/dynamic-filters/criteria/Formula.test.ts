@@ -100,7 +100,7 @@ test.each(["", "-", "."])("%j is no value yet", (value) => {
   expect(findRuleMistake({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
 });
 
-/** What a key after the other makes of it, and what is stored then. */
+/** Types a text key by key. Returns the value that is stored then, or the text key of the error message. */
 function type(text: string) {
   let shown = "";
   for (const key of text) shown = readTyped(shown + key, shown, key) ?? shown;

@@ -9,13 +9,13 @@ import {
   figureForm,
 } from "./forms.ts";
 
-/** One thing that members must fulfil. */
+/** A condition for the figures of members. */
 export interface Rule {
   readonly operator: string;
   readonly tested: Figure;
-  /** What the figure is compared with. */
+  /** The number or figure with which the tested one is compared. */
   readonly value: string | Compared;
-  /** The ends of a range. */
+  /** The ends of the range, if the operator needs one. */
   readonly min: string;
   readonly max: string;
 }
@@ -30,13 +30,16 @@ export function isRange({ operator }: Pick<Rule, "operator">): boolean {
   return operator === "between" || operator === "notBetween";
 }
 
-/** Why what was typed into a rule can't be used, as the key of its explanation. */
+/** Returns the text key of the error message if the user's input is invalid. */
 export function findRuleMistake(rule: Rule) {
   if (isRange(rule)) return findMistake(rule.min) ?? findMistake(rule.max);
   return typeof rule.value === "string" ? findMistake(rule.value) : undefined;
 }
 
-/** The same rule with another operator. What was typed comes along, else what it was compared with. */
+/**
+ * Returns the rule with another operator. A typed number is kept when a single value becomes a range, or the
+ * reverse.
+ */
 export function withOperator(rule: Rule, operator: string): Rule {
   const { value, min, max } = rule;
   const next = { ...rule, operator };
@@ -46,7 +49,7 @@ export function withOperator(rule: Rule, operator: string): Rule {
     : { ...next, value: typeof value !== "string" && min === EMPTY.min ? value : min };
 }
 
-/** Where in the node of a rule one of its parts stands. */
+/** Reads and writes one part of a rule. `place` is its field in the stored format. */
 function part<Name extends keyof Rule>(place: string, name: Name, form: Form<Rule[Name]>) {
   return {
     read: (node: JsonObject) => ({ [name]: form.read(toObject(node[place])) }),
@@ -74,8 +77,9 @@ function writeRule(rule: Rule): JsonObject {
 }
 
 /**
- * The rules of a filter as a tree, which is how they are stored. The first filter of the sample server
- * has "or" for "Or", and a figure as a number, so what was not changed is written as it came.
+ * Converts the rules of a filter from and to the tree that the server stores. Unchanged rules are written
+ * exactly as they were, because filters may contain other spellings. For example, the first filter of the
+ * sample server has "or" instead of "Or", and a number instead of a text.
  */
 export class Formula {
   readonly isAnd: boolean;

@@ -7,17 +7,17 @@ import {
 } from "../../../shared/core/numbers.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 
-/** Digits and what parts them, which may become a number while it is typed. */
+/** Digits and separators, which may become a number while the user types. */
 const DIGITS = /^-?[\d,.]*$/;
-/** Can't be part of a number. */
+/** Letters and signs that can't be part of a number. */
 const FOREIGN = /\p{L}|\d\s*[-−–]/u;
 
-/** A stored number, such as "1,234.5", with the signs of the page. */
+/** Converts a stored number, such as "1,234.5", to the page's format. */
 export function showAmount(stored: string): string {
   return groupThousands(stored.replaceAll(",", ""), getDecimalSign());
 }
 
-/** The reverse. What is no number stays as it was typed. */
+/** Converts a number from the page's format to the stored one. Returns any other text unchanged. */
 export function storeAmount(shown: string): string {
   const read = readWritten(shown, getDecimalSign());
   return read ? groupThousands(read.plain) : shown;
@@ -27,7 +27,7 @@ export function groupSign(): string {
   return groupSignFor(getDecimalSign());
 }
 
-/** With the thousands apart, whatever parted them before. */
+/** Separates the thousands again, after removing the previous separators. */
 function regroup(text: string): string {
   const decimalSign = getDecimalSign();
   const plain = text.replaceAll(groupSign(), "").replaceAll(decimalSign, ".");
@@ -35,24 +35,28 @@ function regroup(text: string): string {
 }
 
 /**
- * What was typed or pasted, as it is shown; undefined for what can't be part of a number. Our own signs
- * between thousands follow the digits. Those that came with the `added` text stay where they are.
+ * Returns typed or pasted text as the field must show it, or undefined to reject the input. The separators
+ * between thousands are moved when digits change. Only those that the user has `added` stay where they are.
  */
 export function readTyped(text: string, before = "", added = text): string | undefined {
   const typed = text.trim().replace(/^[−–]/, "-").replace(ARABIC_DECIMAL_SIGN, getDecimalSign());
-  // A key does nothing there. What was pasted, such as "1.2K", stays to be put right.
+  // Reject a single key. Keep pasted text such as "1.2K", so that the user can correct it.
   if (FOREIGN.test(typed)) return added.length === 1 ? undefined : typed;
   const mistake = findMistake(typed);
-  // The keyboard may still be at it, and would write it a second time.
+  // Don't change wide digits. A Japanese keyboard may still be composing them, and would insert them twice.
   const isWide = typed !== narrow(typed);
   if (!DIGITS.test(typed)) return mistake || isWide ? typed : showAmount(storeAmount(typed));
   const hasOwnSigns = added.includes(groupSign()) || findMistake(before) !== undefined;
   return hasOwnSigns && mistake ? typed : regroup(typed);
 }
 
-/** Why a text is no number, as the key of its explanation. A sign or a point alone is none yet. */
+/**
+ * Returns the text key of the error message if the text is not a number. A minus or a decimal point alone
+ * counts as missing.
+ */
 export function findMistake(text: string): "NUMBER_MISSING" | "NUMBER_UNCLEAR" | undefined {
   if (!/\d/.test(narrow(text))) return "NUMBER_MISSING";
-  // Somebody may have taken commas for points, or the reverse, which would make another number of it.
+  // If a separator is in an unusual place, the user may have confused commas and points. The number could
+  // then be read wrongly.
   return readWritten(text, getDecimalSign())?.unit === "" ? undefined : "NUMBER_UNCLEAR";
 }

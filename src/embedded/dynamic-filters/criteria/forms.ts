@@ -3,18 +3,21 @@ import { writePlain } from "../../../shared/core/numbers.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { showAmount, storeAmount } from "./amounts.ts";
 
-/** One part of a formula: what it is to a user, and how it is kept. */
+/** Converts one part of a formula between the stored format and that of the dialog. */
 export interface Form<Value> {
   read(node: JsonObject): Value;
   write(value: Value): JsonObject;
 }
 
-/** A measure, and which of its figures is meant. */
+/** One figure of a measure. */
 export interface Figure {
-  /** Of the measure. Empty for a figure that can't be read. */
+  /** The id of the measure. Empty if the stored figure can't be read. */
   readonly id: string;
   readonly label: string;
-  /** This period's, last period's, or how they differ. */
+  /**
+   * Selects the figure of this period ("this"), of the last one ("last"), or their difference ("diff",
+   * "change").
+   */
   readonly parameter: string;
 }
 
@@ -22,7 +25,7 @@ const OPENING = "{{<:";
 const SEPARATOR = ":><:";
 const CLOSING = ":>}}";
 
-/** The server reads a figure from one text: `{{<:Sales:><:17:><:this:><:this:>}}`. */
+/** The server stores a figure as one text, such as `{{<:Sales:><:17:><:this:><:this:>}}`. */
 export const figureForm: Form<Figure> = {
   read({ id }) {
     const text = readText(id) ?? "";
@@ -41,20 +44,22 @@ export const figureForm: Form<Figure> = {
   }),
 };
 
-/** A number with the signs of the page. It is stored with commas between its thousands everywhere. */
+/** A number in the page's format. It is always stored with commas between the thousands. */
 const amountForm: Form<string> = {
   read: ({ value }) =>
     showAmount(typeof value === "number" ? writePlain(value) : (readText(value) ?? "")),
   write: (value) => ({ nodeType: "number", value: storeAmount(value) }),
 };
 
-/** An end of a range that is missing is 1. */
+/** One end of a range. If it is missing, it is 1. */
 export const boundForm: Form<string> = {
   read: (node) => amountForm.read(node) || "1",
   write: (value) => amountForm.write(value || "1"),
 };
 
-/** What a figure is compared with, where that is no number. Such a part is kept as it is. */
+/**
+ * Another figure with which the tested one is compared. The dialog can't change it, and stores it as it was.
+ */
 export interface Compared {
   readonly node: JsonObject;
 }

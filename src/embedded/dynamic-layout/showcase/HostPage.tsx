@@ -10,7 +10,7 @@ import "./host-page.css";
 
 const WIDTHS = ["100%", "380px", "700px", "1000px"];
 
-/** A page that has nothing of this client but the grid, and lets all widgets be moved and resized. */
+/** A page that only uses the grid. All widgets can be moved and resized. */
 export const HostPage = observer(function HostPage({ host }: { host: SampleHost }) {
   const [width, setWidth] = useState("100%");
   const isMany = host.widgets.length === manyWidgets.length;
@@ -64,7 +64,7 @@ function entryOf({ key, title, layouts }: SampleWidget): DynamicWidgetEntry {
 
 type SampleWidgetProps = { id: string; title: string };
 
-/** Its first button shows that taps still reach what a cell holds. */
+/** The first button shows that taps still reach the content of a cell. */
 const SampleWidgetView = memo(function SampleWidgetView({ id, title }: SampleWidgetProps) {
   const { selectedWidgetId, selectWidget, closeWidget } = useAppState().view;
   const [taps, setTaps] = useState(0);

@@ -10,9 +10,9 @@ interface Call {
   readonly text: string;
 }
 
-/** Stands for a page around the grid: lists what it is told, and keeps the places of the widgets. */
+/** Simulates a host page: lists the calls that it gets, and stores the positions of the widgets. */
 export class SampleHost implements HostApi {
-  /** The newest first. */
+  /** The newest call is the first one. */
   calls: readonly Call[] = [];
   widgets: readonly SampleWidget[] = storeOverview;
   selectedId: WidgetId | undefined;
@@ -55,7 +55,7 @@ export class SampleHost implements HostApi {
     if (!layoutItem) return;
     const { i, x, y, w, h } = layoutItem;
     this.#list(`updateWidgetLayout: ${i} at ${x}, ${y} with ${w} × ${h}`);
-    // Others may have been pushed aside.
+    // Other widgets may have been pushed aside.
     const items = new Map(layout.map((item) => [item.i, item]));
     this.widgets = this.widgets.map((widget) => {
       const item = items.get(widget.key);

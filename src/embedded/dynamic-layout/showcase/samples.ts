@@ -41,7 +41,7 @@ export const storeOverview: readonly SampleWidget[] = [
   sample("Stock alerts", [0, 11, 4, 3], [0, 7, 8, 3], [6, 5, 6, 3]),
 ];
 
-/** More than any dashboard holds. */
+/** More widgets than any real dashboard has. */
 export const manyWidgets: readonly SampleWidget[] = Array.from({ length: 300 }, (_, index) => {
   const place = (columns: number): Area => [index % columns, Math.floor(index / columns), 1, 1];
   return sample(`${index + 1}`, place(4), place(8), place(12));

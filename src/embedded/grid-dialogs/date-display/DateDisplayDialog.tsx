@@ -11,11 +11,11 @@ type Props = {
   dateDescription?: boolean;
   dateDetailed?: boolean;
   dateIncludeDayOfWeek?: boolean;
-  /** Where it gives a promise that is rejected, the window stays open and says why. */
+  /** May return a promise. If that rejects, the dialog stays open and shows the reason. */
   onSave: (hasDescription: boolean, isDetailed: boolean, hasDayOfWeek: boolean) => unknown;
 };
 
-/** How a widget writes its dates. */
+/** A dialog that defines how a widget writes its dates. */
 export function DateDisplayDialog({ hostContainer, onSave, ...given }: Props) {
   const texts = useEmbeddedTexts();
   const [exchange] = useState(() => new Exchange());

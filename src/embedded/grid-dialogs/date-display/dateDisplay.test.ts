@@ -25,6 +25,6 @@ test("headers show their dates as it was chosen for the widget", async () => {
     "Last 30 days, Sat 21 Nov 2026 - Sun 20 Dec 2026",
     "Same time last year, Mon 1 Dec 2025 - Sat 20 Dec 2025",
   ]);
-  // Some words are needed.
+  // If both parts are switched off, the header still shows the dates.
   expect(await display(false, false, true)).toContain("21 Nov 2026 - 20 Dec 2026");
 });

@@ -12,7 +12,7 @@ import { type KeyDim, readKeyDim } from "./keyDims.ts";
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
 
-/** The keys of their names, in the order in which they are offered. */
+/** The text keys for the names of the delimiters, in the order of the list. */
 export const DELIMITERS = {
   pipe: "DELIMITER_PIPE",
   backslash: "DELIMITER_BACKSLASH",
@@ -26,7 +26,7 @@ export const DELIMITERS = {
 
 type Delimiter = keyof typeof DELIMITERS;
 
-/** Of what the header above the columns of some dates is made. */
+/** The content of the header above the columns for some dates. */
 export interface HeaderConfiguration {
   readonly dateOption: DateOption;
   readonly userDefinedDateOptionLabel: string;

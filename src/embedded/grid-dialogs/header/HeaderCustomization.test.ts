@@ -42,7 +42,7 @@ test("what was never set begins with the dates alone, and is saved as it is show
   const { dialog, saved, save } = await openHeader({
     delimiter: "star",
     dateOption: 7,
-    // Servers refuse what they don't know.
+    // This must not be sent back, because servers refuse unknown fields.
     isBold: true,
   });
   await dialog.exchange.load();
@@ -99,7 +99,7 @@ test("the header says what was put together, and opens with it again", async () 
   expect(dialog.lacksFilters).toBe(false);
   dialog.change({ filterOption: "auto" });
   expect(await save()).toBe(false);
-  // One of those that only the dashboard offers.
+  // The last choice is a filter of the dashboard, not of the widget.
   dialog.select(dialog.choices.slice(-1));
   expect(dialog.lacksFilters).toBe(false);
   expect(await save()).toBe(true);

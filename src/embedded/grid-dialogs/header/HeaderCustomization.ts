@@ -17,17 +17,20 @@ export interface HeaderTarget {
   readonly appliedFilters?: readonly JsonObject[] | undefined;
 }
 
-/** Where it gives a promise that is rejected, the dialog stays open and says why. */
+/** May return a promise. If that rejects, the dialog stays open and shows the reason. */
 export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration) => unknown;
 
-/** What the header above the columns of some dates says: about the dates, and about filters. */
+/**
+ * The state of the dialog for the header above the columns for some dates. The header can describe the dates
+ * and name filters.
+ */
 export class HeaderCustomization {
   readonly exchange = new Exchange((signal) => this.#readDashboardFilters(signal));
   configuration: HeaderConfiguration;
-  /** It was to be saved with filters that nobody has chosen. */
+  /** The user has tried to save a header with the names of filters, but has not selected any. */
   lacksFilters = false;
   readonly #target: HeaderTarget;
-  /** By what the whole dashboard can be filtered, now or later. Undefined where nobody tells. */
+  /** The dimensions by which the dashboard can be filtered. Undefined if the server doesn't list them. */
   dashboardFilters: readonly NamedKeyDim[] | undefined = undefined;
 
   constructor(target: HeaderTarget) {
@@ -36,7 +39,7 @@ export class HeaderCustomization {
     observeFields(this);
   }
 
-  /** What the header can name filters of. */
+  /** The filters that the header can name. */
   get choices(): readonly NamedKeyDim[] {
     const { dashboardFilters = [] } = this;
     const { appliedFilters, dateSetupId } = this.#target;
@@ -47,7 +50,7 @@ export class HeaderCustomization {
     return all.filter((one, index) => all.findIndex((other) => isAlike(one, other)) === index);
   }
 
-  /** In the order in which they were chosen. */
+  /** In the order in which the user selected them. */
   get selected(): readonly NamedKeyDim[] {
     const { choices } = this;
     return this.configuration.selectedFilterKeyDims.flatMap(
@@ -65,7 +68,7 @@ export class HeaderCustomization {
   }
 
   async save(onSave: OnSave): Promise<boolean> {
-    // One that can't be chosen any more is gone.
+    // Remove selected filters that no longer exist.
     if (this.dashboardFilters) this.select(this.selected);
     const { filterOption, selectedFilterKeyDims } = this.configuration;
     if (filterOption === "auto" && selectedFilterKeyDims.length === 0) {
@@ -75,7 +78,7 @@ export class HeaderCustomization {
     return this.exchange.save(async () => onSave(this.#target.dateSetupIndex, this.configuration));
   }
 
-  /** They only add to the choice, so the dialog does without them after a failure. */
+  /** These filters are only additional choices. If they can't be loaded, the dialog works without them. */
   async #readDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
       const answer = await requestExtra(extras.filterDimensions(getSid() ?? ""), { signal });
@@ -87,7 +90,7 @@ export class HeaderCustomization {
   }
 }
 
-/** Filters of other dates don't count for these. */
+/** Whether the filter applies to these dates. One that belongs to other dates doesn't. */
 function isAbout({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
   return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, wanted));
 }

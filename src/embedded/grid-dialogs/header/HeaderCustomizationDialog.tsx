@@ -15,7 +15,7 @@ import "./header-customization.css";
 
 type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
 
-/** Of what the header above the columns of some dates is made. */
+/** A dialog that defines the header above the columns for some dates. */
 export const HeaderCustomizationDialog = observer(function HeaderCustomizationDialog(props: Props) {
   const { hostContainer, onSave, ...target } = props;
   const texts = useEmbeddedTexts();
@@ -127,7 +127,7 @@ type OwnWordsProps = {
   onChange: (text: string) => void;
 };
 
-/** The choice of words of one's own, and the field for them. */
+/** A radio button for the user's own text, and the field for this text. */
 function OwnWords({ radio, ...field }: OwnWordsProps) {
   const { OPTION_USER_DEFINED: label } = useEmbeddedTexts();
   const area = useRef<HTMLTextAreaElement>(null);

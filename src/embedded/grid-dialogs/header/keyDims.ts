@@ -1,13 +1,12 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { readText } from "../../../shared/core/readers.ts";
 
-/** A dimension of a key, in the server's own ids. Without `dimId` it is the key itself. */
+/** A dimension of a key, with the server's ids. Without `dimId`, it is the key itself. */
 export interface KeyDim {
   readonly keyId: unknown;
   readonly dimId?: unknown;
 }
 
-/** One that a user can choose. */
 export interface NamedKeyDim extends KeyDim {
   readonly name: string;
 }
@@ -18,23 +17,23 @@ export function readKeyDim(given: unknown): KeyDim | undefined {
   return dimensionId === undefined ? { keyId } : { keyId, dimId: dimensionId };
 }
 
-/** With the name of the key, as different keys may have dimensions of the same name. */
+/** The name contains that of the key, because different keys may have dimensions with the same name. */
 export function readNamedKeyDim(given: unknown): NamedKeyDim | undefined {
   const keyDim = readKeyDim(given);
   if (!keyDim) return undefined;
   const names = toObject(given);
   const find = (...fields: string[]) => fields.map((field) => readText(names[field])).find(Boolean);
-  // Filters have the descriptions that users know, dimensions of the dashboard only names.
+  // In filters, the descriptions are the names that users know. Dimensions of the dashboard only have names.
   const key = find("keyDescription", "keyName");
   const dimension = find("dimensionDescription", "dimName", "dimensionName");
   const name = join([key, dimension]) || find("name");
-  // Without names, its ids have to tell it from the others.
+  // If there are no names at all, show the ids.
   return { ...keyDim, name: name ?? join(Object.values(keyDim)) };
 }
 
 const join = (parts: readonly unknown[]) => parts.filter((part) => part != null).join(", ");
 
-/** Filters of a whole key have this dimension, or none. */
+/** Filters for a whole key have this dimension, or none. */
 const NO_DIMENSION = -1;
 
 export function isSameKeyDim(one: KeyDim, other: KeyDim): boolean {

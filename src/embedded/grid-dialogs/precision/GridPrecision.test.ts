@@ -25,7 +25,7 @@ test("the chosen number of decimal places is kept, and the figures follow", asyn
   expect(after).toMatch(/^[\d,]+\.\d{3}$/);
   const toNumber = (text: string) => Number(text.replaceAll(",", ""));
   expect(Math.round(toNumber(after))).toBe(toNumber(before));
-  // Another column has its own.
+  // Another column keeps its own precision.
   expect(grid.read("this_8")[0]).toMatch(/^\d+\.\d%$/);
 
   const again = make();

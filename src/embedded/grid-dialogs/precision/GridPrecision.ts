@@ -5,7 +5,7 @@ import { addressOf, requestFields } from "../../host/request.ts";
 import { forChanged, showWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
-/** Leaves the number of decimal places to the server. */
+/** Lets the server choose the number of decimal places. */
 export const DEFAULT_PRECISION = -1;
 const MOST_PLACES = 15;
 
@@ -18,13 +18,13 @@ export interface PrecisionTarget {
   readonly widgetId: WidgetId;
   readonly dataIndex: string;
   readonly dashboardSid: string;
-  /** Known to whoever asks, so that nothing has to be read. */
+  /** The current number, if the caller knows it. It is not loaded then. */
   readonly cachedValue?: number | undefined;
 }
 
-/** How many decimal places a column of a grid shows. */
+/** The number of decimal places in a column of a grid. */
 export class GridPrecision {
-  /** Undefined until it is known. */
+  /** Undefined until it has loaded. */
   precision: number | undefined;
   readonly exchange: Exchange;
   readonly #target: PrecisionTarget;

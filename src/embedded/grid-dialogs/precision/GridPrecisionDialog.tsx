@@ -15,9 +15,8 @@ import "./grid-precision.css";
 
 type Props = PrecisionTarget & {
   getParentContainer?: () => Pick<CreatedDialog, "close">;
-  /** Learns of each choice. */
   onChangeCallback?: ((precision: number) => void) | undefined;
-  /** False as a part of another form, which saves the choice itself. */
+  /** False if this is a part of another form, which saves the choice itself. */
   showFooterToolbar?: boolean;
 };
 
@@ -56,7 +55,7 @@ const PrecisionField = observer(function PrecisionField({ state, onChange }: Fie
   }));
   return (
     <div className="precision-grid-row">
-      {/* The window has no other place by which it could be moved. */}
+      {/* The user moves the window by this label, because there is no header. */}
       <label htmlFor={id} className="drag-delegate">
         {`${texts.DECIMAL_PLACES}: `}
       </label>

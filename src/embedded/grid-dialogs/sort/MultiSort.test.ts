@@ -94,7 +94,7 @@ test("a column that was removed sorts no more", async () => {
   await grid.handle({ action: "updateWidgetContext", removedColumnDataIndex: "this_8" });
   expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
 
-  // A server may still tell the old order.
+  // A server may still send the sort order with the removed column.
   const { availableSorts = [] } = Object(grid.widget.swapGrid.sortInfo);
   const stale = new MultiSort({ sortInfo: { availableSorts, sorts } });
   expect(stale.canApply).toBe(false);
@@ -174,7 +174,7 @@ test("at a server without custom sorts the dialog says so", async () => {
   const dialog = new MultiSort({ sortInfo: { sorts: [sort("this_1", 7)] } });
   expect(await apply(dialog, grid)).toBe(false);
   expect(dialog.exchange).toMatchObject({ message: "Not offered", isLoading: false });
-  // Groups are named as the server has named them.
+  // The id of a group is sent back as a number if the server sent a number.
   expect(grid.server.requests.at(-1)?.json).toMatchObject({ sorts: [{ groupId: 7 }] });
 });
 

@@ -9,12 +9,12 @@ import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
 const ROW_AXIS = 0;
 export const COLUMN_AXIS = 1;
 
-/** The fields by which a grid is sorted, one after the other, on each of its axes. */
+/** The fields by which the rows and the columns of a grid are sorted, with the most important one first. */
 export class MultiSort {
   readonly exchange = new Exchange();
   readonly availableSorts: readonly SortableField[];
   readonly hasMultipleAxes: boolean;
-  /** The columns may follow the order of the rows. */
+  /** The columns can follow the order of the rows. */
   readonly allowSyncRowSort: boolean;
   sorts: readonly Sort[];
   isRowSyncActive: boolean;
@@ -33,7 +33,7 @@ export class MultiSort {
     return this.#filled.length > 0;
   }
 
-  /** What its user would lose: an empty row is nothing yet. */
+  /** The user's input. Rows without a field don't count. */
   get draft(): unknown {
     const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
       this.#filled
@@ -43,12 +43,12 @@ export class MultiSort {
     return [orders, this.isRowSyncActive];
   }
 
-  /** The columns have no order of their own. */
+  /** The columns follow the order of the rows, so their own fields are hidden. */
   get isColumnSortHidden(): boolean {
     return this.allowSyncRowSort && this.isRowSyncActive;
   }
 
-  /** What the user sees of an axis. */
+  /** Returns the rows that the dialog shows for an axis. */
   rowsOf(axisIndex: number): readonly Sort[] {
     return this.#rowsOf(axisIndex).flatMap(([first]) => first ?? []);
   }
@@ -57,7 +57,10 @@ export class MultiSort {
     return this.#sortsOf(axisIndex).length > 1;
   }
 
-  /** A field sorts an axis only once. Both axes may have one of the same id, such as their totals. */
+  /**
+   * Returns the fields that the user can select in a row. Each field can sort an axis only once. Both axes
+   * may have a field with the same id, for example for their totals.
+   */
   fieldsFor({ axisIndex, id }: Sort): readonly SortableField[] {
     const used = new Set(this.#sortsOf(axisIndex).map((sort) => sort.id));
     return this.availableSorts.filter(
@@ -74,7 +77,10 @@ export class MultiSort {
     this.sorts = this.sorts.filter((sort) => !isSameRow(sort, deleted));
   }
 
-  /** The other fields of its row stood for the old one, and so did what else the server says of it. */
+  /**
+   * Replaces the field of a row. This also removes the other sorts of its group, and everything else that the
+   * server has sent about the previous field.
+   */
   updateSort(updated: Sort, { id }: SortableField): void {
     if (id === updated.id) return;
     const { uid, direction, axisIndex } = updated;
@@ -92,7 +98,7 @@ export class MultiSort {
     );
   }
 
-  /** Both positions count the rows that the user sees. */
+  /** Both positions count the rows that the dialog shows. */
   updateSortLocation(axisIndex: number, oldIndex: number, newIndex: number): void {
     const rows = this.#rowsOf(axisIndex);
     const moved = rows[oldIndex];
@@ -101,7 +107,7 @@ export class MultiSort {
     this.sorts = [...this.sorts.filter((sort) => sort.axisIndex !== axisIndex), ...inOrder];
   }
 
-  /** Columns that are to have an order of their own need a field for it. */
+  /** If the columns get an order of their own, they need a row in which the user can select a field. */
   toggleRowSync(): void {
     if (this.#sortsOf(COLUMN_AXIS).length === 0) this.addSort(COLUMN_AXIS);
     this.isRowSyncActive = !this.isRowSyncActive;
@@ -114,7 +120,7 @@ export class MultiSort {
     return this.exchange.save(() => changeWidget({ widgetId, dashboardSid }, address, change));
   }
 
-  /** A row whose field is not offered any more looks empty, and counts as such. */
+  /** All sorts with a field. If a field is no longer available, its row looks empty, so it doesn't count. */
   get #filled(): readonly Sort[] {
     const { availableSorts: offered, sorts } = this;
     const isOffered = ({ axisIndex, id }: Sort) =>
@@ -128,7 +134,7 @@ export class MultiSort {
     return this.sorts.filter((sort) => sort.axisIndex === axisIndex);
   }
 
-  /** Each with all sorts that it stands for. */
+  /** Returns the rows of an axis. Each row is a list of one or more sorts. */
   #rowsOf(axisIndex: number): readonly (readonly Sort[])[] {
     const own = this.#sortsOf(axisIndex);
     const isFirst = (sort: Sort) => own.find((other) => isSameRow(other, sort)) === sort;
@@ -136,7 +142,7 @@ export class MultiSort {
   }
 }
 
-/** The sorts of a group on one axis share a row. */
+/** Identifies the row of a sort. All sorts of a group on one axis share a row. */
 function rowOf({ uid, groupId, axisIndex }: Sort): string {
   return groupId === undefined ? uid : `${axisIndex} ${groupId}`;
 }

@@ -24,15 +24,15 @@ test("rows are added, moved and deleted by keyboard alone", async () => {
   );
   const handles = page.getByRole("button", { name: /^Move/ });
   const listNames = () => handles.elements().map((handle) => handle.ariaLabel);
-  // From the first field back to its handle.
+  // Shift+Tab leads from the first field to its handle, and the arrow keys then move the row.
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}");
   const moved = ["Move 1. Units (2026)", "Move 2. Margin (2026)", "Move 3. Sales (2026)"];
   await expect.poll(listNames).toEqual(moved);
   await expect.element(handles.last()).toHaveFocus();
-  // Over the field and its direction to the button that deletes.
+  // Tab leads past the field and its direction to the delete button.
   await userEvent.keyboard("{Tab}{Tab}{Tab}{Enter}");
   await expect.poll(listNames).toEqual(moved.slice(0, 2));
-  // From the button that adds, where one stands now, into the new row.
+  // The focus is now on the button that adds a row, and then moves to the new row.
   await userEvent.keyboard("{Enter}{ArrowDown}");
   await expect.element(page.getByRole("option")).toHaveTextContent("Sales (2026)");
   await userEvent.keyboard("{Enter}");

@@ -11,12 +11,12 @@ import { SortAxis } from "./SortAxis.tsx";
 const MultiSortContext = createContext<MultiSort | undefined>(undefined);
 
 type StateProps = {
-  /** What the server has sent of the grid, of which `sortInfo` counts here. */
+  /** The data of the grid, as the server sent it. */
   gridData: object;
   children?: ReactNode;
 };
 
-/** Holds the fields that a grid is sorted by, for the view in it. */
+/** Holds the sort order of a grid, for the view inside. */
 export function MultiSortState({ gridData, children }: StateProps) {
   const [state] = useState(() => new MultiSort(gridData));
   return <MultiSortContext value={state}>{children}</MultiSortContext>;
@@ -28,7 +28,7 @@ type Props = {
   dashboardSid: string;
 };
 
-/** Sorts a grid by several fields. */
+/** A dialog that sorts a grid by several fields. */
 export const MultiSortView = observer(function MultiSortView(props: Props) {
   const { hostContainer, widgetId, dashboardSid } = props;
   const texts = useEmbeddedTexts();

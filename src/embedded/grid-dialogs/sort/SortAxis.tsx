@@ -12,7 +12,7 @@ import "./sort-axis.css";
 
 type Props = { state: MultiSort; name: string; axisIndex: number };
 
-/** What the rows or the columns are sorted by, the most important field first. */
+/** The fields by which the rows or the columns are sorted, with the most important one first. */
 export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: Props) {
   const texts = useEmbeddedTexts();
   const axis = useRef<HTMLElement>(null);
@@ -31,7 +31,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
     state.addSort(axisIndex);
   };
   const remove = (sort: Sort) => {
-    // The button that has the focus goes with its row.
+    // The delete button has the focus, and disappears with its row.
     axis.current?.querySelector<HTMLElement>(".add-btn")?.focus();
     state.deleteSort(sort);
   };
@@ -55,7 +55,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
         <Reorder onMove={(from, to) => state.updateSortLocation(axisIndex, from, to)}>
           {sorts.map((sort, index) => (
             <SortRow
-              // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
+              // biome-ignore lint/suspicious/noArrayIndexKey: with these keys, a moved row keeps the focus.
               key={index}
               state={state}
               sort={sort}
@@ -115,7 +115,10 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
   );
 });
 
-/** Several groups may have fields of one name. What stands above them is only seen. */
+/**
+ * Also contains the name of the group for screen readers. They don't read the heading above, and several
+ * groups may have a field with the same name.
+ */
 function GroupedField({ field: { text, groupName } }: { field: SortableField }) {
   return (
     <>
@@ -125,7 +128,7 @@ function GroupedField({ field: { text, groupName } }: { field: SortableField }) 
   );
 }
 
-/** In the order in which the groups first occur. */
+/** Returns the groups in the order in which they first occur. */
 function groupFields(fields: readonly SortableField[]) {
   return [...new Set(fields.map(({ groupName }) => groupName))].map((label) => ({
     label,

@@ -11,19 +11,19 @@ import {
 } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 
-/** One field by which a grid is sorted, with all else that the server says of it. */
+/** A field by which a grid is sorted. The object also keeps all unknown fields that the server has sent. */
 export interface Sort {
-  /** Tells it from all others while the dialog is open. */
+  /** Identifies the sort while the dialog is open. */
   readonly uid: string;
-  /** That of the chosen field. */
+  /** The id of the selected field. */
   readonly id: string;
-  /** Empty until a field is chosen. */
+  /** Empty until the user has selected a field. */
   readonly dataIndex: string;
   readonly direction: "ascending" | "descending";
   readonly isUserSet: boolean;
   /** 0 sorts the rows, 1 the columns. */
   readonly axisIndex: number;
-  /** Sorts that share it are one for the user. */
+  /** The dialog shows all sorts of a group as one row. */
   readonly groupId?: number | string;
 }
 
@@ -51,7 +51,9 @@ const readField = readObject<Partial<SortableField>>(
   "id",
 );
 
-/** The columns whose headers sort the grid, each with the name of its group. */
+/**
+ * Returns the sortable columns, with the names of their groups. Used if the server doesn't list the fields.
+ */
 function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
   const { headerTrees, headerMap } = toObject(toObject(gridData).columns);
   const headers = toObject(headerMap);
@@ -66,7 +68,7 @@ function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
   return collect(headerTrees, "");
 }
 
-/** What the server says about the order of a grid, and about what else it could be sorted by. */
+/** Reads the sort order of a grid, and the fields by which it can be sorted. */
 export function readSorts(gridData: unknown) {
   const sortInfo = toObject(toObject(gridData).sortInfo);
   const listed = readList(readField)(sortInfo.availableSorts) ?? readColumns(gridData);

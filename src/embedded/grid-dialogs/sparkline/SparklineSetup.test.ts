@@ -65,7 +65,7 @@ test("each kind of trend begins with what is usual for it", () => {
   setup.changeLabels({ color: "#445566" });
   setup.change({ analysisType: ANALYSIS.groupBy });
   expect(setup.isTimeSeries).toBe(false);
-  // For the way back.
+  // The options for periods are kept, in case the user switches back.
   expect(setup.options).toMatchObject({ resolution: 0, labelOptions: { placement: "top" } });
   const { options } = new SparklineSetup(target, { analysisType: ANALYSIS.groupBy });
   expect(options).toMatchObject({ groupBy: {}, pageSize: 10 });
@@ -94,9 +94,9 @@ test.each([
   ["０，５０", [0, 50], true],
   ["", [0], true],
   ["5,x", [5, Number.NaN], false],
-  // Who puts a comma between thousands would get an axis from 0 to 1.
+  // If this comma separates thousands, the axis would end at 1.
   ["0,1,000", [0, 1, 0], false],
-  // An end that follows the figures goes on doing so.
+  // An empty end means that the axis follows the figures. It stays empty.
   [",60", [null, 60], true, [null, 50]],
 ])("an axis range is typed as %j", async (text, domain, isValid, valueAxisDomain?: unknown) => {
   const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };

@@ -17,14 +17,14 @@ export interface SparklineTarget {
   readonly dataIndex: string;
 }
 
-/** How a measure is drawn as a small trend in each row. */
+/** The options of a column that shows the trend of a measure as a small chart in each row. */
 export class SparklineSetup {
   readonly exchange = new Exchange();
   options: SparklineOptions;
-  /** As it is typed: "5," is on the way to "5,50". */
+  /** The range as the user types it. For example, "5," may become "5,50". */
   domainText: string;
   readonly #target: SparklineTarget;
-  /** As it was given. */
+  /** The range before the user changed it. */
   readonly #domain: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
@@ -56,7 +56,7 @@ export class SparklineSetup {
     this.change({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
-  /** An empty part counts as 0, unless it was empty from the start. */
+  /** An empty end of the range counts as 0, unless it was already empty at the start. */
   changeDomain(text: string): void {
     this.domainText = text;
     const valueAxisDomain = narrow(text)
@@ -67,7 +67,7 @@ export class SparklineSetup {
     this.change({ valueAxisDomain });
   }
 
-  /** An empty field counts as 0. What is no number leaves it as it is. */
+  /** An empty field counts as 0. Input without a number is ignored. */
   changePeriodTable(text: string): void {
     const periodTableId = text.trim() === "" ? 0 : Number.parseInt(narrow(text), 10);
     if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
@@ -77,7 +77,7 @@ export class SparklineSetup {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
-    // Styles know the point alone, in whatever country somebody has written "1,5".
+    // Styles only accept a decimal point, but some users type "1,5".
     const strokeWidth = narrow(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
     return this.exchange.save(() => changeWidget(this.#target, address, body));

@@ -26,7 +26,7 @@ type Props = {
   onClose: () => void;
 };
 
-/** How a measure is drawn as a small trend in each row. */
+/** A dialog for the column that shows the trend of a measure as a small chart in each row. */
 export const SparklineSetupDialog = observer(function SparklineSetupDialog(props: Props) {
   const texts = useEmbeddedTexts();
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
@@ -132,7 +132,7 @@ const LabelFields = observer(function LabelFields({ state }: PartProps) {
   );
 });
 
-/** What the points of the trend are. */
+/** The fields that define the points of the trend. */
 const PointFields = observer(function PointFields({ state }: PartProps) {
   const texts = useEmbeddedTexts();
   const { resolution, periodTableId = 0 } = state.options;
@@ -161,7 +161,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
       {state.hasPeriodTable && (
         <TextField
           label={texts.SPARKLINE_PERIOD_TABLE_ID}
-          // Unlike the browser's own field for numbers, it doesn't follow the mouse wheel.
+          // Unlike with `type="number"`, the mouse wheel doesn't change the value.
           inputMode="numeric"
           value={String(periodTableId)}
           onChange={state.changePeriodTable}

@@ -10,24 +10,24 @@ import {
 } from "../../../shared/core/readers.ts";
 import type { SparklineLook } from "../../grid/state/swapGrid.ts";
 
-/** What the points of a trend are. Servers know them by these numbers. */
+/** Whether the points of a trend are periods or members. These are the server's numbers. */
 export const ANALYSIS = { timeSeries: 0, groupBy: 1 } as const;
 
-/** Into what time is cut for the points of a trend. */
+/** The length of the periods. These are the server's numbers. */
 export const RESOLUTION = { automatic: 0, daily: 1, weekly: 2, monthly: 3, period: 4 } as const;
 
 export const SERIES_TYPES = ["area", "bar", "column", "line"] as const;
 
-/** All that can be set for a trend: how it is drawn, and what its points are. */
+/** All options of a trend: how it is drawn, and what its points are. */
 export interface SparklineOptions extends Required<SparklineLook> {
   readonly analysisType: number;
   readonly strokeWidth: string;
   readonly labelOptions: Required<NonNullable<SparklineLook["labelOptions"]>>;
   readonly enableToolTips: boolean;
-  /** For a time series. */
+  /** If the points are periods. */
   readonly resolution?: number;
   readonly periodTableId?: number;
-  /** For members. */
+  /** If the points are members. */
   readonly groupBy?: JsonObject;
   readonly pageSize?: number;
 }
@@ -69,7 +69,10 @@ const readGiven = readWithin<Partial<SparklineOptions>>({
   pageSize: readAmount,
 });
 
-/** What was set for a column before, all of it, over what is usual for its kind of trend. */
+/**
+ * Returns the options of a column, with the defaults for all missing ones. The defaults depend on the type of
+ * the trend.
+ */
 export function readSparklineOptions(options: unknown): SparklineOptions {
   const given = readGiven(toObject(options)) ?? {};
   const ofKind = given.analysisType === ANALYSIS.groupBy ? OF_MEMBERS : OF_TIME;

@@ -80,7 +80,7 @@ test("dates that a refusal has met are still chosen", async () => {
   grid.server.fail("viewer/api/widgets/setoverrides", { status: 502 });
   expect(await dialog.save()).toBe(false);
   expect(dialog).toMatchObject({ selectedLast: 0, exchange: { message: "Unexpected" } });
-  // The same dates twice are no mistake.
+  // The user may select the same dates twice.
   expect(await dialog.save()).toBe(true);
   expect(grid.read(CHANGE)).toEqual(Array(6).fill("0.0%"));
 });

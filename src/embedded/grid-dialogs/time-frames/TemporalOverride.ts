@@ -13,11 +13,11 @@ import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 export interface TimeFrame {
-  /** Its place in the list. */
+  /** The position in the list. */
   readonly value: number;
   readonly label: string;
   readonly dateSetupId: number | string;
-  /** Its place among those of the same dates. */
+  /** The position among the time frames of the same date setup. */
   readonly timeFrame: number | string;
 }
 
@@ -34,7 +34,7 @@ const readTimeFrames = readList(
   ),
 );
 
-/** Which dates one column compares with which, in place of those of its widget. */
+/** The dates that one column compares, in place of those of its widget. */
 export class TemporalOverride {
   readonly exchange = new Exchange((signal) => this.#read(signal));
   options: readonly TimeFrame[] = [];

@@ -16,7 +16,7 @@ type Props = {
   dashboardSid: string;
 };
 
-/** Lets one column compare other dates than the rest of its widget. */
+/** A dialog that lets one column compare other dates than the rest of its widget. */
 export const TemporalOverrideView = observer(function TemporalOverrideView(props: Props) {
   const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
   const texts = useEmbeddedTexts();

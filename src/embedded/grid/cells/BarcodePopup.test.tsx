@@ -3,7 +3,7 @@ import { render } from "vitest-browser-react";
 import { BarcodePopup } from "./BarcodePopup.tsx";
 import "../../../shared/ui/design.css";
 
-/** As wide as so many of its thinnest bars. */
+/** The white space that scanners need beside a barcode, as a multiple of the thinnest bar. */
 const QUIET_ZONE = 7;
 
 test.each(["2040185699871", "2040554149"])(

@@ -4,7 +4,7 @@ import { getResourceText } from "../../text/pageTexts.ts";
 import { describePoints, drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
-/** A cell that may hold the name of a row with its controls, a small chart, or a barcode. */
+/** A cell that can contain a text, the name of a row with its controls, a small chart, or a barcode icon. */
 export class WidgetCell extends Cell<WidgetCellLook> {
   #member: MemberParts | undefined;
   #sparkline: Sparkline | undefined;

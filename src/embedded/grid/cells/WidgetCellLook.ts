@@ -2,14 +2,14 @@ import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Point } from "./sparklines.ts";
 
-/** What stands around the name of a row. */
+/** The controls beside the name of a row. */
 export interface MemberParts {
-  /** Undefined for a row without others below it. */
+  /** Undefined if the row can't be expanded. */
   readonly isOpen: boolean | undefined;
-  /** Undefined where there is no box to check. */
+  /** Undefined if there is no checkbox. */
   readonly isChecked: boolean | undefined;
   readonly hasMenu: boolean;
-  /** Offers to show the sum of the checked members again. */
+  /** Whether there is a button that shows the total of the checked members, which the user has hidden. */
   readonly hasSubtotalControl: boolean;
 }
 
@@ -22,6 +22,6 @@ export interface Sparkline {
 export interface WidgetCellLook extends CellLook {
   readonly member?: MemberParts | undefined;
   readonly sparkline?: Sparkline | undefined;
-  /** The text is a number that can be shown as bars. */
+  /** Whether the text is a number that can be shown as a barcode. */
   readonly isBarcode?: boolean;
 }

@@ -72,7 +72,7 @@ test.each([
   expect(readEdit(text, before, ".")).toBe(value);
 });
 
-/** What is handed out, where it can be told. */
+/** Returns the figure that is saved, or "refused" if the text is unclear. */
 function edit(text: string, shown: unknown, decimalSign: string) {
   return isClear(text, shown, decimalSign) ? readEdit(text, shown, decimalSign) : "refused";
 }
@@ -127,7 +127,7 @@ test("each stretch of a small area chart stands on zero by itself", () => {
   expect(stretches).toHaveLength(2);
   for (const stretch of stretches) {
     const [foot = "", first = "", ...others] = pointsOf(stretch);
-    // Straight up from zero to the first point, and down to it from the last.
+    // The outline rises vertically from zero to the first point, and falls vertically from the last.
     expect(foot.split(" ")[0]).toBe(first.split(" ")[0]);
     expect(others.at(-1)).toBe(foot.split(" ")[1]);
   }
@@ -165,7 +165,7 @@ test.each([
 ])("a line of small charts shows a value that is %s", (_, values, strokes) => {
   const points = values.map((value) => ({ name: "", value }));
   const pieces = drawSparkline({ points, width: 66, options: {} }).split("M").filter(Boolean);
-  // To move somewhere draws nothing.
+  // A move command alone draws nothing.
   expect(pieces.filter((piece) => /[a-z]/i.test(piece))).toHaveLength(strokes);
 });
 

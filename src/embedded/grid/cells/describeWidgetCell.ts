@@ -10,19 +10,18 @@ import { readSparkline } from "./sparklines.ts";
 import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 interface Surroundings {
-  /** Of the rows. */
   readonly rowHeaders: HeaderStructure;
   canOpen(line: GridLine): boolean;
 }
 
 const INDENT_PX = 16;
-/** Takes the place of the control that opens a row. */
+/** The width of the arrow that expands a row. */
 const CONTROL_PX = 18;
-/** What the box before a name takes. */
+/** The width of the checkbox before a name, with its margins. */
 const BOX_PX = 22;
 const PADDING_PX = 6;
 
-/** A cell of one of the rows proper. One that has not come shows that as a whole. */
+/** Describes a cell outside of the totals. Returns undefined if its row has not loaded yet. */
 export function describeWidgetCell(
   line: GridLine,
   column: GridColumn,
@@ -36,7 +35,8 @@ export function describeWidgetCell(
   if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
-  // Rows below others have no box, and would stand before those that have one.
+  // Rows below others have no checkbox. Indent their names by its width, so that they don't start further
+  // left than the names above.
   const box = line.isChecked === undefined && line.top.isChecked !== undefined ? BOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
   const member = {
@@ -48,7 +48,7 @@ export function describeWidgetCell(
   return { ...look, style: `padding-inline-start:${start}px;${look.style}`, member };
 }
 
-/** A cell of a row of totals. Its name has a menu with what is to be summed up. */
+/** Describes a cell in a row of totals. Its name has a menu in which the user chooses the visible totals. */
 export function describeTotalsCell(
   row: TotalsRow,
   column: GridColumn,
@@ -75,21 +75,25 @@ function describeValue(
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
 
-/** A row has room for one line, and a name may have been entered on several. */
+/** Joins the lines of a name, because a row has room for only one line. */
 export function writeLine(name: unknown): string {
   return String(name ?? "").replace(/\s*\n\s*/g, " ");
 }
 
 type Styled = Pick<GridColumn["def"], "color" | "header">;
 
-/** The server's own style of a cell, or the colour of its column. Sums have one only if that is set. */
+/**
+ * Returns the style that the server has sent for the cell, or the colour of its column. Totals have no style,
+ * unless their highlighting is switched on for the column.
+ */
 function cellInlineStyle(
   row: GridRecord,
   field: string,
   { color, header }: Styled,
   headers: HeaderStructure,
 ): string {
-  // Asked for each cell that is drawn: rows go by the very keys of their headers.
+  // The key of a row's header is the `rowId`. To search with `findHeader` would take too long for each cell
+  // that is drawn.
   const isSum = headers.headerMap?.[row.rowId ?? ""]?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
@@ -97,7 +101,10 @@ function cellInlineStyle(
   return color ? readStyle(`color:${color}`) : "";
 }
 
-/** Decoded once for each row, as cells come and go while somebody scrolls. Another look is another column. */
+/**
+ * Charts that are already decoded, because cells are drawn again and again while the user scrolls. If their
+ * look changes, the column is a new object.
+ */
 const charts = new WeakMap<GridRecord, WeakMap<GridColumn, Sparkline | undefined>>();
 
 function drawChart(row: GridRecord, column: GridColumn, look: WidgetCellLook) {

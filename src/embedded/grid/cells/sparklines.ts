@@ -5,23 +5,26 @@ import { writeNumber } from "../../text/pageTexts.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
-/** The height of the drawing in a row, and what stays free around it. */
+/** The height of a small chart and the margin in it, in pixels. */
 const SPARKLINE_HEIGHT = 18;
 const MARGIN = 3;
 const LABEL_PX = 7;
-/** As wide as a letter of a label is, with what stays free behind it. */
+/** The width of a letter in a label, with the space after it. */
 const LETTER_PX = 4.5;
-/** What a line shows of a value without another one beside it. */
+/** The length of the line that marks a value without neighbours. */
 const LONE_PX = 3;
 const COLOR = "#5179d6";
 
 export interface Point {
-  /** Not a number where there is nothing to draw. */
+  /** NaN if the value is missing. */
   readonly value: number;
   readonly name: string;
 }
 
-/** The points of a small chart, which the server sends as a text. Each may follow its name. */
+/**
+ * Reads the points of a small chart, which the server sends as JSON: `[["Jan",5],["Feb",7]]`, or only the
+ * values.
+ */
 export function readSparkline(given: unknown): readonly Point[] | undefined {
   if (given === undefined || given === null || given === "") return undefined;
   try {
@@ -40,11 +43,13 @@ function readPoint(given: unknown): Point {
 
 const isLine = (type = "line") => type === "line";
 
-/** Where a value and its turn among the others lie, in pixels. */
+/** Converts the index and the value of a point to pixels. */
 interface Scale {
-  /** Along the points: the middle of each. */
+  /**
+   * Returns the middle of the point with this index. It counts from the left, or from the top in a bar chart.
+   */
   along(index: number): number;
-  /** Across them; upside down, as pixels count from the top. */
+  /** Returns the place of a value. It counts from the top, or from the left in a bar chart. */
   across(value: number): number;
   readonly step: number;
 }
@@ -52,7 +57,7 @@ interface Scale {
 function makeScale(points: readonly Point[], width: number, options: SparklineLook): Scale {
   const { valueAxisDomain = [], sparklineSeriesType: type } = options;
   const known = points.map(({ value }) => value).filter(Number.isFinite);
-  // Bars and areas stand on zero.
+  // The axis of bars and areas must include zero.
   const base = isLine(type) ? [] : [0];
   const low = valueAxisDomain[0] ?? Math.min(...known, ...base);
   const high = valueAxisDomain[1] ?? Math.max(...known, ...base);
@@ -61,7 +66,8 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   const extent = (isBar ? width : SPARKLINE_HEIGHT) - 2 * MARGIN;
   const hasRoom = isBar || type === "column";
   const step = length / Math.max(1, points.length - (hasRoom ? 0 : 1));
-  // A level line has no height of its own. Nothing but zeros lies where others start.
+  // If all values are equal, a line is drawn in the middle. Bars and areas are then all zero, and have no
+  // height.
   const level = isLine(type) ? 0.5 : 0;
   return {
     step,
@@ -73,7 +79,7 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
   };
 }
 
-/** The drawing as commands of a path. Where a value is missing, a line has a gap. */
+/** Returns the chart as commands of an SVG path. Missing values leave gaps. */
 export function drawSparkline({ points, width, options }: Sparkline): string {
   const { along, across, step } = makeScale(points, width, options);
   const write = (...numbers: number[]) => numbers.map((number) => number.toFixed(1)).join(" ");
@@ -97,14 +103,17 @@ export function drawSparkline({ points, width, options }: Sparkline): string {
       if (isThere(index - 1)) return `L${write(x, y)}`;
       return isThere(index + 1) ? `M${write(x, y)}` : `M${write(x - LONE_PX / 2, y)}h${LONE_PX}`;
     }
-    // Each stretch of an area stands on zero by itself.
+    // Each part of an area between two gaps starts and ends at zero.
     const start = isThere(index - 1) ? "" : `M${write(x, zero)}`;
     return `${start}L${write(x, y)}${isThere(index + 1) ? "" : `V${write(zero)}z`}`;
   });
   return pieces.join("");
 }
 
-/** What stands beside the points, if that is wanted. Those without room beside others are left out. */
+/**
+ * Returns the labels of the points, if they are switched on. Labels that would overlap the previous one are
+ * left out.
+ */
 export function labelPoints({ points, width, options }: Sparkline) {
   const { enabled, color, labelFormatter, placement } = options.labelOptions ?? {};
   if (!enabled) return [];
@@ -127,13 +136,15 @@ export function labelPoints({ points, width, options }: Sparkline) {
   });
 }
 
-/** All that it shows, for screen readers. */
+/** Returns a text with all points for screen readers. */
 export function describePoints({ points, options }: Sparkline): string {
   const known = points.filter(({ value }) => Number.isFinite(value));
   return known.map((point) => writePoint(point, options)).join("; ");
 }
 
-/** The point next to a place in the drawing, and lines of a cross through it. */
+/**
+ * Finds the point next to a position in the chart. `cross` is an SVG path with two lines through that point.
+ */
 export function findPoint({ points, width, options }: Sparkline, x: number, y: number) {
   const { along, across, step } = makeScale(points, width, options);
   const isBar = options.sparklineSeriesType === "bar";
@@ -146,7 +157,7 @@ export function findPoint({ points, width, options }: Sparkline, x: number, y: n
   return { point, cross: `M${left} 0V${SPARKLINE_HEIGHT}M0 ${top}H${width}` };
 }
 
-/** In the words of whoever has set the column up, else the name and the value. */
+/** Uses the template of the column. By default, the text consists of the name and the value. */
 export function writePoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
   const figure = writeNumber(value);
@@ -154,7 +165,7 @@ export function writePoint({ name, value }: Point, { labelOptions }: SparklineLo
   return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
 }
 
-/** Its colours come from the server, and may load nothing. */
+/** The colours come from the server. `readStyle` removes everything that could load a resource. */
 export function styleSparkline(options: SparklineLook): string {
   const {
     sparklineSeriesType,

@@ -1,50 +1,51 @@
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
-/** One column of the grid, or a group of them. */
+/** A column of the grid, or a group of columns. */
 export interface ColumnDef {
-  /** Also the field of each row that it shows. */
+  /** Also the field of the rows that the column shows. */
   readonly colId: string;
   readonly kind: "member" | "memberLevel" | "rowHeader" | "sparkline" | "barcode" | "measure";
   readonly headerName: string;
-  /** What the server has said of it; nothing of the headers of rows. */
+  /** The server's description. Mostly empty for columns that show row headers. */
   readonly header: HeaderInfo;
   readonly width: number;
   readonly hidden: boolean;
   readonly sortable: boolean;
-  /** Of its header. Texts in cells stand at the left unless the column is right-aligned. */
+  /** The alignment of the header. Texts in cells are left-aligned, unless this is "right". */
   readonly align: "left" | "center" | "right";
-  /** At which edge it stays while the others scroll. */
   readonly pinned: "left" | "right" | undefined;
-  /** Users can't move it. */
+  /** The user can't move this column. */
   readonly isLocked: boolean;
-  /** Of its member names. */
+  /** The text colour of the cells, or of a row header. */
   readonly color: string | undefined;
-  /** What is told to the server when it is moved. */
+  /** Sent to the server when the user moves the column. */
   readonly groupType: "" | "customGroup" | "measure" | "expandedMeasure";
-  /** Some of its rows can be opened. */
   readonly hasChildRows: boolean;
-  /** Of the headers of rows, of which the server says nothing. All others have them in `header`. */
+  /**
+   * Only for columns that show row headers, because the server doesn't describe them. Others have their menu
+   * in `header`.
+   */
   readonly menuItems?: readonly ServerMenuItem[];
-  /** Only groups have them, and stay together when columns are moved. */
+  /** Only for groups. Their columns stay together when the user moves them. */
   readonly children?: readonly ColumnDef[];
 }
 
-/** The columns proper, without the groups that they stand in. */
+/** Returns all columns, including those in groups, but not the groups themselves. */
 export function listColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.flatMap((def) => (def.children ? listColumns(def.children) : [def]));
 }
 
-/** Whether a column names the members. In a flat view, it has another id. */
+/** Whether the column shows the names of members. In a flat view, its id is "member_1". */
 export function isMemberColumn(colId: string): boolean {
   return colId === "member" || colId === "member_1";
 }
 
-/** Whether a header stands above totals or averages, which users can hide. */
+/** Whether the header belongs to totals or averages, which users can hide. */
 export function isOfSums({ headerSubType }: HeaderInfo): boolean {
   return headerSubType === "totalData" || headerSubType === "secondaryTotalData";
 }
 
-/** Whether users may enter figures of their own. Never in rows of totals. */
+/** Whether users can enter figures in the column or row with this header, except in totals. */
 export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;
   return headerSubType === "customField" && userDefinedVariableName !== "";
@@ -52,7 +53,7 @@ export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
 
 const NARROWEST = 70;
 
-/** No column is narrower than that unless its user has made it so. */
+/** Only the user can make a column narrower than `NARROWEST`. */
 export function columnWidthOf({ userWidth, width }: HeaderInfo): number {
   return userWidth || Math.max(NARROWEST, width || 1);
 }

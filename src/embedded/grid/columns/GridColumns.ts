@@ -9,18 +9,18 @@ export interface GridColumn extends PaneColumn {
 
 export interface PlacedHeader {
   readonly def: ColumnDef;
-  /** Its name with those of the groups that it stands in. */
+  /** The name of the header, followed by those of its groups. */
   readonly label: string;
-  /** How many columns of the grid stand before it. */
+  /** The number of columns before this header, in the whole grid. */
   readonly position: number;
-  /** From the top; a header without others below it reaches down to the cells. */
+  /** The top row of headers has the level 0. A header without others below it reaches down to the cells. */
   readonly level: number;
   readonly left: number;
   readonly width: number;
   readonly startsGroup: boolean;
 }
 
-/** Columns that stand side by side and scroll together. */
+/** Neighbouring columns that scroll together. */
 export interface ColumnBand {
   readonly headers: readonly PlacedHeader[];
   readonly columns: readonly GridColumn[];
@@ -28,41 +28,55 @@ export interface ColumnBand {
   readonly width: number;
 }
 
-/** Those that stay at one of the edges, and those between. */
+/** Columns stay at the left or right edge, or scroll in the middle. */
 export const SIDES = ["left", "middle", "right"] as const;
 export type Side = (typeof SIDES)[number];
 
-/** Where a header was dropped, as the server wants to know it. */
+/** The result of dragging a header, as the server expects it. */
 export interface ColumnMove {
   readonly moved: ColumnDef;
-  /** The column that stood where the moved one stands now. */
+  /** The column whose place the moved one has taken. */
   readonly neighbour: ColumnDef;
 }
 
 const NARROWEST = 20;
-/** So much stays between the columns at the edges, for those that scroll. */
+/** In pixels. The columns at the edges must leave this much room for the others. */
 const LEAST_ROOM = 100;
 
-/** Which columns stand where. Users resize and move them; those of a group stay together. */
+/** The order and widths of the columns. Users can resize columns, and move them within their group. */
 export class GridColumns {
   readonly #listDefs: () => readonly ColumnDef[];
   readonly #hasFigures: (colId: string) => boolean;
-  /** In the order of their user, until the server describes them anew. */
+  /**
+   * The order that the user has chosen, until the server describes the columns again. `from` is the
+   * description that it was based on.
+   */
   moved: { readonly from: readonly ColumnDef[]; readonly defs: readonly ColumnDef[] } | undefined;
-  /** They stay where they are, with what is told of them. Others wait. */
+  /**
+   * While the user enters figures, these columns stay in their places, although the server may have sent
+   * others. Only their descriptions are updated.
+   */
   held: readonly ColumnDef[] | undefined = undefined;
-  /** As the user has set them and the server has not kept them yet; 0 for none any more. */
+  /**
+   * Widths that the user has chosen and the server has not stored yet. 0 means that the user has removed the
+   * width.
+   */
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
-  /** How wide the grid is. */
+  /** The width of the grid, in pixels. */
   room = Number.POSITIVE_INFINITY;
-  /** How much larger than usual the browser writes, for users who have it show no small text. */
+  /**
+   * The size of the text in relation to the usual one. It is larger if the user has set a minimum font size
+   * in the browser.
+   */
   textScale = 1;
-  /** The column whose edge is being dragged. */
   resized:
     | { readonly colId: string; readonly width: number; readonly isNarrow: boolean }
     | undefined;
 
-  /** `listDefs` gives them as the server has them. Some show only if there are figures in them. */
+  /**
+   * `listDefs` returns the columns as the server describes them. Hidden ones appear if `hasFigures` returns
+   * true.
+   */
   constructor(listDefs: () => readonly ColumnDef[], hasFigures: (colId: string) => boolean) {
     this.#listDefs = listDefs;
     this.#hasFigures = hasFigures;
@@ -89,16 +103,19 @@ export class GridColumns {
     return { left, middle, right };
   }
 
-  /** Sums stay at the right edge only where that leaves other figures in view. */
+  /** Whether the grid is too narrow to keep totals at its right edge. */
   get isNarrow(): boolean {
-    // A header that changed its side while it is dragged would lose the pointer.
+    // Keep the result during a drag. If a header changed sides, it would lose the pointer.
     return (
       this.resized?.isNarrow ??
       !this.#leavesRoom([...this.#listAt("left"), ...this.#listAt("right")])
     );
   }
 
-  /** How wide a column at the left edge can be there, as it never scrolls away. */
+  /**
+   * The maximum width of a column at the left edge. These columns never scroll away, so they must not cover
+   * the whole grid.
+   */
   get mostAtLeft(): number {
     const columns = this.#listAt("left");
     if (this.#leavesRoom(columns)) return Number.POSITIVE_INFINITY;
@@ -124,12 +141,12 @@ export class GridColumns {
     return pinned === undefined || (pinned === "right" && this.isNarrow) ? "middle" : pinned;
   }
 
-  /** From the left edge to the right. */
+  /** The visible columns, from left to right. */
   get shown(): readonly GridColumn[] {
     return SIDES.flatMap((side) => this.bands[side].columns);
   }
 
-  /** The rows of headers. */
+  /** The number of header rows. */
   get depth(): number {
     const { left, middle, right } = this.bands;
     const headers = [...left.headers, ...middle.headers, ...right.headers];
@@ -152,7 +169,7 @@ export class GridColumns {
     return !hidden || this.#hasFigures(colId);
   }
 
-  /** Follows an edge until it is let go. */
+  /** Call while the user is dragging the edge of a column. */
   resize(colId: string, width: number): void {
     const { isNarrow } = this;
     this.resized = { colId, width: Math.max(NARROWEST, Math.round(width)), isNarrow };
@@ -167,12 +184,15 @@ export class GridColumns {
     this.resized = undefined;
   }
 
-  /** Back to what the server finds right. */
+  /** Removes the width that the user has chosen, so that the server's width applies. */
   resetWidth({ colId }: ColumnDef): void {
     this.#keepWidth(colId, 0);
   }
 
-  /** What the server says of the column holds again, unless the user has changed it since. */
+  /**
+   * Call when the server has stored or refused a width. The width in the server's description applies again,
+   * unless the user has changed it since.
+   */
   settleWidth(colId: string, width: number): void {
     if (this.userWidths.get(colId) === width) this.#keepWidth(colId, undefined);
   }
@@ -181,12 +201,15 @@ export class GridColumns {
     this.userWidths = new Map(this.userWidths).set(colId, width);
   }
 
-  /** The group right above it. Nothing for a column that stands alone. */
+  /** Returns the innermost group that contains the column, or undefined if there is none. */
   groupOf(colId: string): ColumnDef | undefined {
     return findGroup(this.defs, colId);
   }
 
-  /** Where a header may go: before one of its own group, or behind them all. */
+  /**
+   * Returns the headers before which the user can drop this one. They belong to the same group. It can also
+   * be dropped after the last of them.
+   */
   listPlaces(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = this.groupOf(def.colId)?.children ?? this.defs;
     const { headers } = this.bands[this.#sideOf(def)];
@@ -194,10 +217,10 @@ export class GridColumns {
     return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
   }
 
-  /** Tells nothing if the header stays where it is. */
+  /** Moves a column or group before another one, or to the end. Returns undefined if it stays where it is. */
   move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
     const siblings = this.listPlaces(moved).map(({ def }) => def);
-    // An answer may have described them anew during the drag.
+    // An answer may have replaced these objects during the drag, so compare the ids.
     const find = (def: ColumnDef) => siblings.findIndex(({ colId }) => colId === def.colId);
     const from = find(moved);
     const end = before ? find(before) : siblings.length;
@@ -210,7 +233,9 @@ export class GridColumns {
     return { moved, neighbour };
   }
 
-  /** What the server says of their order holds again. */
+  /**
+   * Call when the server has stored or refused a move. The order in the server's description applies again.
+   */
   settleMove(): void {
     this.moved = undefined;
   }
@@ -229,7 +254,9 @@ export class GridColumns {
   }
 }
 
-/** A group whose columns stand at several sides has a header at each, above those that are there. */
+/**
+ * Returns the columns at one side. If a group has columns at several sides, it gets a header at each of them.
+ */
 function standingAt(
   side: Side,
   defs: readonly ColumnDef[],
@@ -288,7 +315,10 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
   return undefined;
 }
 
-/** What is told no more stays as it was. */
+/**
+ * Updates the descriptions of columns, but keeps their order. Columns that the server no longer sends stay as
+ * they were.
+ */
 function renewDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.map((def) => {
     const now = findColumn(told, def.colId) ?? def;

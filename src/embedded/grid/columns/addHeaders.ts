@@ -4,16 +4,16 @@ import { findHeader } from "../state/findHeader.ts";
 import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 
-/** What opened rows need of the columns. */
+/** Columns and widths that expanded rows need. */
 export interface Needed {
   readonly headers: JsonObject;
-  /** By column. */
+  /** Widths by column id. */
   readonly widths: JsonObject;
 }
 
 /**
- * Puts the headers that opened rows have brought along where they belong, and makes room for the rows.
- * Gives nothing where there is nothing to change, as other columns are another drawing of all cells.
+ * Adds the headers that came with expanded rows, and widens columns for these rows. Returns undefined if
+ * nothing changes, because new columns would cause all cells to be redrawn.
  */
 export function addHeaders(
   columns: HeaderStructure | undefined,
@@ -28,7 +28,7 @@ export function addHeaders(
     const place = findPlace(trees, header, order);
     if (!id || findHeader(id, { headerMap }) || place === 0) continue;
     trees = trees.toSpliced(place, 0, { id });
-    // It is shown as soon as some row has a figure for it.
+    // Hidden columns appear as soon as a row has a figure for them.
     headerMap = { ...headerMap, [id]: { ...header, hidden: true } };
   }
   const widen = ([id, header]: [string, HeaderInfo]): [string, HeaderInfo] => {
@@ -44,7 +44,10 @@ export function addHeaders(
 
 const isOfMembers = ({ id }: HeaderNode) => /^member(_|$)/.test(id);
 
-/** 0 where there are no members to stand behind. */
+/**
+ * Returns the index for a new header, or 0 if there is no column of members. All other columns must come
+ * after it.
+ */
 function findPlace(
   trees: readonly HeaderNode[],
   { dataIndex = "", groupBy = 0 }: HeaderInfo,

@@ -5,12 +5,11 @@ import { type ColumnDef, columnWidthOf, isMemberColumn, isOfSums } from "./Colum
 
 interface Surroundings {
   readonly gridView: GridViewFlags;
-  /** Whatever the headers say. */
+  /** Prevents sorting, whatever the headers say. */
   readonly isUnsortable: boolean;
   readonly hasChildRows?: boolean;
 }
 
-/** The columns that a server describes as trees of headers. */
 export function buildGridColumnDefs(
   structure: HeaderStructure | undefined,
   surroundings: Surroundings,
@@ -27,7 +26,7 @@ export function buildGridColumnDefs(
   return build(structure?.headerTrees, surroundings);
 }
 
-/** Rows are in the order of a column, never of a group. A group stays at the edge where its columns do. */
+/** Rows can't be sorted by a group. A group stays at an edge if all of its columns do. */
 function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   const [first] = children;
   const isTogether = children.every(({ pinned }) => pinned === first?.pinned);
@@ -35,7 +34,9 @@ function makeGroup(def: ColumnDef, children: readonly ColumnDef[]): ColumnDef {
   return { ...def, sortable: false, pinned, children };
 }
 
-/** Columns of dates stay behind all others but the sums at the right edge. A group stays where it is. */
+/**
+ * Moves columns of dates after all others, except for totals at the right edge. Groups stay where they are.
+ */
 export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   const rankOf = ({ pinned, children, header }: ColumnDef) => {
     if (pinned === "right") return 2;
@@ -44,7 +45,10 @@ export function putDatesLast(defs: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.toSorted((one, other) => rankOf(one) - rankOf(other));
 }
 
-/** What users of the grid have switched off. Behind row headers, the two pairs change their places. */
+/**
+ * Whether the user has hidden these totals or averages. In grids with row headers, the primary and secondary
+ * flags are exchanged.
+ */
 function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
   const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;
   const hidesTotals = view.renderHeaders ? view.hideGridTotals : view.hideGridSecondaryTotals;

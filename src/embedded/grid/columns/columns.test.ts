@@ -73,7 +73,7 @@ test("the header of a group of rows stands in the first of them and spans them a
   const defs = build(rows);
   const records: GridRecord[] = [{ rowId: "A1" }, { rowId: "A2" }];
   const spread = spreadRowHeaders({ records, rowTotals: undefined }, defs, headerTreeDepth(defs));
-  // B1 has no figures, but a row.
+  // B1 has no figures, but gets a row.
   expect(spread.records).toMatchObject([
     { rowId: "A1", "header-1": "A", "header-1-span": 2, member: "A1", "member-span": 1 },
     { rowId: "A2", member: "A2", "member-span": 1 },
@@ -190,7 +190,7 @@ test("sums stay at the right edge where that leaves other figures in view", () =
   expect(widths()).toEqual([180, 150, 0]);
   columns.setRoom(250);
   expect(widths()).toEqual([150, 150, 0]);
-  // Not even then do they change places with others.
+  // Totals that scroll with the other columns still can't change places with them.
   expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
 });
 

@@ -4,7 +4,6 @@ import type { GridRecord } from "../state/swapGrid.ts";
 import { makeColumnDef } from "./buildGridColumnDefs.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
-/** The levels below each other; 0 without any. */
 export function headerTreeDepth(nodes: readonly Pick<ColumnDef, "children">[] = []): number {
   return Math.max(0, ...nodes.map(({ children }) => 1 + headerTreeDepth(children)));
 }
@@ -15,7 +14,7 @@ const MENU_ITEMS = ["sortAscending", "sortDescending"].map((name) => ({
   viewer: true,
 }));
 
-/** A column for each level of the headers that stand before the rows. */
+/** Builds a column for each level of row headers. */
 export function buildRowHeaderColumnDefs(
   depth: number,
   { rows, byName = "" }: Pick<GridData, "rows" | "byName">,
@@ -46,16 +45,17 @@ export function buildRowHeaderColumnDefs(
 }
 
 interface SpreadHeaders extends Pick<GridData, "records" | "rowTotals"> {
-  /** By level, what the widest label needs. */
+  /** For each level, the width that its widest text needs. */
   readonly widths: ReadonlyMap<string, number>;
 }
 
-/** A header, after those that it stands in. */
+/** The groups around a header, from the outermost one, and then the header itself. */
 type HeaderPath = readonly ColumnDef[];
 
 /**
- * Writes the headers of rows into the rows. The one of a group stands in the first of its rows, with
- * the number of rows that it spans: servers need not send them in the order of their headers.
+ * Writes the texts of row headers into the rows. The header of a group is written into the first of its rows,
+ * with the number of rows that it spans. Servers need not send rows in the order of their headers, so a group
+ * may have several such places.
  */
 export function spreadRowHeaders(
   { records, rowTotals }: Pick<GridData, "records" | "rowTotals">,
@@ -77,7 +77,7 @@ export function spreadRowHeaders(
   walk(defs, []);
 
   const pathOf = (row: GridRecord | undefined) => paths.get(row?.rowId) ?? [];
-  // Rows can share their own header too, but each is named by it.
+  // Several rows can have the same header. Unlike the header of a group, it is written into each of them.
   const isInGroup = (group: ColumnDef, row: GridRecord | undefined) =>
     group.children !== undefined && pathOf(row).includes(group);
   const write = (rows: readonly GridRecord[]) =>
@@ -97,7 +97,7 @@ export function spreadRowHeaders(
   };
 }
 
-/** Each header has a row, whether it has figures or not: behind that of the header before it. */
+/** Adds an empty row for each header without figures, after the row of the previous header. */
 function addMissing(
   records: readonly GridRecord[],
   rowTotals: readonly GridRecord[],
@@ -123,14 +123,17 @@ function addMissing(
 
 type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
 
-/** What a row holds about one of its headers; without a part, the text. */
+/**
+ * Returns what `spreadRowHeaders` has written into a row: by default the text of the header, otherwise the
+ * given part.
+ */
 export function readLabel(row: GridRecord | undefined, colId: string, part?: LabelPart): unknown {
-  // In a flat view, the column alone has another name.
+  // In a flat view, the column has another id, but the fields in the rows don't.
   const level = colId === "member_1" ? "member" : colId;
   return row?.[part ? `${level}-${part}` : level];
 }
 
-/** What a cell says. */
+/** Returns the value of a cell, or the text of a row header. */
 export function readName(row: GridRecord | undefined, { kind, colId }: ColumnDef): unknown {
   return kind === "rowHeader" ? readLabel(row, colId) : row?.[colId];
 }

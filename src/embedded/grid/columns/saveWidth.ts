@@ -2,7 +2,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
-/** Has the server keep the width that a user has given a column; 0 for none any more. */
+/** Stores at the server the width that the user has chosen for a column. 0 removes the stored width. */
 export function saveWidth(
   { columns, host, state, wishes }: GridWidget,
   def: ColumnDef,
@@ -10,7 +10,8 @@ export function saveWidth(
 ) {
   const { colId, kind } = def;
   const findTold = () => findHeader(colId, state.gridData.columns, state.gridData.rows);
-  // Those that come and go with opened rows, or that it says nothing of, are as wide as the user wants.
+  // The server can't store the widths of columns that it doesn't describe, or that came with expanded rows.
+  // These widths stay in `columns.userWidths`.
   if (kind === "memberLevel" || !findTold()) return;
   const { widgetId } = host;
   const [action, column] = width
@@ -21,7 +22,8 @@ export function saveWidth(
     describe: () => ({ action, widgetId, columns: [column] }),
     take() {
       state.takeHeader(colId, { userWidth: width });
-      // The page's record does not know the columns that opened rows have brought along.
+      // The page's record lacks columns that came with expanded rows, so their width stays in
+      // `columns.userWidths`, too.
       if (findTold()?.userWidth === width) columns.settleWidth(colId, width);
     },
     refuse: () => columns.settleWidth(colId, width),

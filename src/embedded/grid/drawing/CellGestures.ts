@@ -5,22 +5,22 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-/** Systems let their users set it. */
+/** The slowest double click that users can choose in their system. */
 const LONGEST_DOUBLE_CLICK_MS = 1000;
 
-/** What does something by itself, apart from the cell in which it stands. */
+/** The parts of a cell that do something when they are clicked. */
 const CONTROLS = "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
 
-/** Tells what a click on a cell is about. */
+/** Handles clicks and double clicks on cells and their controls. */
 export class CellGestures {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
   readonly #keys: GridKeys;
   readonly #cursor: GridCursor;
   #pressed: HTMLElement | undefined;
-  /** The last click, or the first one of two. */
+  /** The last click. After a double click, the first one of the two. */
   #clicked: { readonly place: GridPlace; readonly time: number } | undefined;
-  /** A number that is shown as bars. */
+  /** The number whose barcode is shown, or "". */
   barcode = "";
 
   constructor(grid: GridWidget, panes: WidgetPanes, keys: GridKeys, cursor: GridCursor) {
@@ -42,7 +42,8 @@ export class CellGestures {
     const pressed = this.#pressed;
     this.#pressed = undefined;
     if (!place) return;
-    // Who slips off a control while clicking still means it, and not the member beside it.
+    // If the pointer slips off a control before it is released, browsers report a click on the element around
+    // it. The user still means the control.
     if (detail > 0 && pressed && pressed !== target && target.contains(pressed)) {
       pressed.click();
       return;
@@ -64,7 +65,10 @@ export class CellGestures {
     if (!isOpened) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
-  /** Where it stands by now: since the first click, an answer may have put another row under the pointer. */
+  /**
+   * Returns the current place of the cell that was clicked first. An answer may have put another row under
+   * the pointer since.
+   */
   #findClicked({ timeStamp }: MouseEvent): GridPlace | undefined {
     const clicked = this.#clicked;
     if (!clicked || timeStamp - clicked.time > LONGEST_DOUBLE_CLICK_MS) return undefined;
@@ -77,7 +81,7 @@ export class CellGestures {
     this.barcode = "";
   }
 
-  /** Tells whether the click was on one of the controls in the cell. */
+  /** Performs the action of the clicked control. Returns false if the click was not on a control. */
   #act(place: GridPlace & { readonly cell: Element }, target: Element): boolean {
     const control = target.closest(CONTROLS);
     if (!control) return false;

@@ -27,13 +27,14 @@ import "../cells/widget-cell.css";
 
 type Props = { grid: GridWidget };
 
-/** Headers, rows and totals, with the bar that leads through the pages. */
+/** The headers, rows and totals of a grid, and the toolbar for its pages. */
 export const GridBody = observer(function GridBody({ grid }: Props) {
   const texts = useEmbeddedTexts();
   const id = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const [drawing] = useState(() => new GridDrawing(grid, id));
-  // The page doesn't tell when its user turns from viewing the dashboard to editing it.
+  // The page doesn't report when the user switches between viewing and editing. So check it whenever the user
+  // enters the grid.
   const [isViewed, setViewed] = useState(isViewing);
   const lookUp = () => setViewed(isViewing());
   const { panes, hover, fieldPlace, cursor, gestures } = drawing;
@@ -54,12 +55,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     return entering.cell !== undefined || grid.sentFigures.isWaiting;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they tell when cells have moved.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: cells move when these change.
   useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, cell, rows.lines, bands]);
   useLayoutEffect(() => {
     if (wantedIndex === undefined) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === wantedIndex);
-    // Nobody is led away from a figure.
+    // Don't scroll away from a figure that the user is entering.
     if (!grid.entering.draft) panes.cells.reveal(index);
     grid.onRevealed();
   }, [grid, panes, rows.lines, wantedIndex]);
@@ -97,7 +98,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onKeyDown={(event) => isForCaption(event) || cursor.onKeyDown(event)}
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
-        // By then, the cells that have come into view are drawn.
+        // Wait until the cells that have come into view are drawn.
         onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
         onPointerOver={(event) => {
           lookUp();
@@ -132,12 +133,15 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   );
 });
 
-/** The menu button of a caption has a focus of its own. The page hears its keys, too. */
+/**
+ * Whether the key is for the menu button of a group. These buttons have their own focus, so the grid ignores
+ * their keys.
+ */
 function isForCaption({ key, target }: KeyboardEvent): boolean {
   return key !== "Tab" && target instanceof Element && target.matches(".is-group > button");
 }
 
-/** The places of the cells, which the view library knows nothing of. */
+/** The elements in which `WidgetPanes` draws the cells. React doesn't know about the cells. */
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
   const { bands } = grid.columns;
   const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;

@@ -8,7 +8,7 @@ import { GridHover } from "./GridHover.ts";
 import { GridKeys } from "./GridKeys.ts";
 import { WidgetPanes } from "./WidgetPanes.ts";
 
-/** One drawing of a grid: its cells, and what keys and pointers do there. */
+/** The cells of a grid while it is on the page, and everything that handles keys and pointers there. */
 export class GridDrawing {
   readonly #grid: GridWidget;
   readonly panes: WidgetPanes;
@@ -17,7 +17,7 @@ export class GridDrawing {
   readonly cursor: GridCursor;
   readonly gestures: CellGestures;
 
-  /** The ids of its elements begin with this one. */
+  /** `id` is the prefix of all element ids. */
   constructor(grid: GridWidget, id: string) {
     const panes = new WidgetPanes(grid, id);
     const keys = new GridKeys(grid, panes);
@@ -29,11 +29,11 @@ export class GridDrawing {
     this.gestures = new CellGestures(grid, panes, keys, this.cursor);
   }
 
-  /** Follows what is done in its scroller until the returned function is called. */
+  /** Draws the cells in `scroller`, and handles its events, until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
     const { entering } = this.#grid;
-    // Another drawing of the grid goes on with the list of figures.
+    // If the grid is drawn again while the user enters figures, they continue at the same cell.
     if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
     const ends = [
       panes.cells.attach(scroller),

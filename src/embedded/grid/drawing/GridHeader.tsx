@@ -11,17 +11,16 @@ import { menuButtonClass } from "../menus/menuItems.ts";
 import { HeaderPointer } from "./HeaderPointer.ts";
 import "./grid-header.css";
 
-/** Of the page's own icons. */
+/** One of the surrounding page's icons. */
 const FILTER_ICON = "./resources/images/sprite.svg#filters_filled_in_icon";
 
 type Props = { grid: GridWidget; heights: readonly number[] };
 
-/** The headers of all columns, in as many rows as there are groups within groups. */
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
   const [pointer] = useState(() => new HeaderPointer(grid));
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    // Browsers ask only those who listened before the finger came.
+    // Browsers ignore `preventDefault` of a listener that was added after the touch began.
     row.current?.addEventListener("touchmove", pointer.keepStill, { passive: false });
     return pointer.drop;
   }, [pointer]);
@@ -32,8 +31,8 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
     "--left-width": `${bands.left.width}px`,
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a table would not let its parts stick.
-    // biome-ignore lint/a11y/useFocusableInteractive: the grid has the focus as a whole.
+    // biome-ignore lint/a11y/useSemanticElements: a `tr` can't contain the sticky parts.
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus is on the whole grid.
     <div
       ref={row}
       className="widgetgrid-header"
@@ -43,7 +42,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
       onContextMenu={(event) => pointer.keepStill(event.nativeEvent)}
-      // A mouse may be let go where nobody hears of it, such as in another window.
+      // If the mouse button is released in another window, there is no `pointerup`.
       onLostPointerCapture={pointer.end}
     >
       {SIDES.map((side) => (
@@ -80,7 +79,7 @@ const Headers = memo(function Headers(props: HeadersProps) {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;
-    // Behind headers of rows, it is the columns that are in order.
+    // Sorting by row headers changes the order of the columns, not of the rows.
     const isSorted = def.colId === sortedBy && def.kind !== "rowHeader";
     const sorting = isSorted ? (isUp ? "ascending" : "descending") : undefined;
     return (
@@ -112,11 +111,12 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
   const texts = useEmbeddedTexts();
   const menuClass = menuClassOf(def);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it has one of two roles.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the element has one of two roles.
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: for the same reason.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the grid leads the keys.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the grid handles the keys.
     <div
-      // The caption of a group is a cell: what screen readers hear of it are the headers below it.
+      // The headers of columns include the names of their groups. So for screen readers, the header of a
+      // group is only a cell.
       role={children ? "gridcell" : "columnheader"}
       aria-colindex={children ? undefined : position + 1}
       aria-label={nameHeader(header, texts)}
@@ -148,7 +148,8 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       {menuClass && (
         <button
           type="button"
-          // The keys of the grid lead to the headers below a caption alone.
+          // The keys of the grid don't reach the headers of groups, so their buttons need a focus of their
+          // own.
           tabIndex={children ? 0 : -1}
           className={menuClass}
           aria-label={headerName}
@@ -164,12 +165,18 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
   );
 }
 
-/** Nothing may be written above the headers of rows, which name measures. */
+/**
+ * The headers above row headers may be empty. Screen readers announce them as "Measures", because that is
+ * what the row headers contain.
+ */
 function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string {
   return label || (def.kind === "rowHeader" ? texts.MEASURES : "");
 }
 
-/** Columns can at least be given their own width back, and sums be hidden. All else has what the server offers. */
+/**
+ * Returns the class of the menu button, or undefined if the menu would be empty. Columns and totals always
+ * have a menu, because some of its items don't depend on the server.
+ */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
   const hasOwn = (kind !== "rowHeader" && !children) || isOfSums(header);
   return hasOwn ? "group-menu-icon" : menuButtonClass(menuItems);

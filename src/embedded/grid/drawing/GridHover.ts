@@ -3,10 +3,10 @@ import { findPoint, writePoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
-/** Where a point is told below a pointer, a finger would cover it. */
+/** Places the tooltip above the finger, which would otherwise cover it. */
 const ABOVE_FINGER = "0 calc(-100% - 44px)";
 
-/** What shows under the pointer: the whole row, whole texts, and the points of small charts. */
+/** Highlights the row under the pointer. Shows the full text of cells, and the values in small charts. */
 export class GridHover {
   readonly #panes: WidgetPanes;
   readonly #cross = document.createElementNS(SVG, "path");
@@ -22,7 +22,7 @@ export class GridHover {
   readonly enter = ({ target }: { readonly target: EventTarget }): void => {
     if (!(target instanceof Element)) return;
     const rows = this.#panes.rowsAt(target);
-    // One side of a row may have been drawn anew.
+    // Parts of the same row may have been replaced by new elements.
     const isSame =
       rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
     if (!isSame) this.#mark(rows);
@@ -30,7 +30,7 @@ export class GridHover {
     if (cell) cell.title = cell.textContent;
   };
 
-  /** A finger that rests on a chart never moves: its press tells where it is. */
+  /** Call on press, too, because a finger that rests on a chart doesn't move. */
   readonly move = (
     event: Pick<PointerEvent, "target" | "clientX" | "clientY" | "pointerType">,
   ): void => {

@@ -5,7 +5,7 @@ import type { GridWidget } from "../GridWidget.ts";
 import { COLUMN_EDGE } from "./HeaderPointer.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
-/** Where the cells of a grid stand for its keys, and what these do. */
+/** Tells `GridCursor` where the cells of the grid are, and handles the keys that do something in a cell. */
 export class GridKeys implements KeyedGrid {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
@@ -27,7 +27,9 @@ export class GridKeys implements KeyedGrid {
     return this.#grid.wishes.isTurning;
   }
 
-  /** Sums follow the rows, of which there may be more soon. */
+  /**
+   * Totals follow the rows. When more rows arrive, their places change, so they are found by their ids, too.
+   */
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;
     const line = lines[row - 1];
@@ -68,7 +70,7 @@ export class GridKeys implements KeyedGrid {
     return this.#panes.cells.element?.querySelector(`[data-header-id="${id}"]`) ?? undefined;
   }
 
-  /** Columns at the edges always are in view. */
+  /** The columns at the edges are always visible. */
   reveal({ row, column }: Place): void {
     const { shown, bands } = this.#grid.columns;
     const known = shown[column];

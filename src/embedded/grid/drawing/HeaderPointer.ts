@@ -8,54 +8,63 @@ import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
-/** Whoever drags one sees more of what is there, and goes on at the same cell. */
+/**
+ * The edges of headers, which resize columns. A press on one doesn't end the entry of figures, and keeps the
+ * marked cell.
+ */
 export const COLUMN_EDGE = ".resize-handle";
-/** Edges are moved by little. */
+/**
+ * The distance at which a press becomes a drag. Less than for headers, because users often move an edge only
+ * a little.
+ */
 const EDGE_TREMBLE_PX = 4;
 
 type Pointer = Pick<PointerEvent, "pointerId">;
 
-/** What can be dragged along the columns: the edge of one, or its header. */
+/** The edge or header that the user is pressing, and may drag. */
 interface Held {
-  /** A hand that only clicks still moves this much. */
+  /** A shorter movement is still a click. */
   readonly tremblePx: number;
-  /** A finger that has rested takes it along. */
+  /** Whether a finger must rest on this before it can drag it. A finger that moves at once scrolls. */
   readonly isForFingers: boolean;
-  /** The pointer is at this place among those that elements tell. */
+  /** `x` is the position of the pointer, in the coordinates of `getBoundingClientRect`. */
   follow(x: number, row: Element): void;
-  /** It stays where it is. */
+  /** Applies the result of the drag. */
   release(): void;
-  /** What was not released is as it was. */
+  /** Removes what was only shown during the drag. */
   putBack(): void;
 }
 
 interface Grip {
   readonly press: PointerEvent;
   readonly held: Held;
-  /** Whether the dashboard is still there in which it was taken. */
+  /** Whether the dashboard in which the press began is still open. */
   readonly isOpen: () => boolean;
 }
 
-/** Drags the edges of columns to resize them, and headers to move them among those of their group. */
+/**
+ * Resizes a column when the user drags its edge, and moves it within its group when the user drags its
+ * header.
+ */
 export class HeaderPointer {
   readonly #grid: GridWidget;
   #grip: Grip | undefined;
-  /** From the first step until the header or edge is let go. */
+  /** Exists while an edge or header is being dragged. */
   #dragging: AbortController | undefined;
-  /** The click at the end of this press is for the header: not so after a drag, or on an edge. */
+  /** Whether the click after the current press is for the header. False after a drag, or on an edge. */
   #isClick = true;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
   }
 
-  /** `header` is the element of this column, of which an edge may be the target. */
+  /** `header` is the element of the column. The press may be on a part of it, such as the edge. */
   start(def: ColumnDef, left: number, header: HTMLElement, press: PointerEvent): void {
     if (press.button !== 0 || !(press.target instanceof Element)) return;
-    // A hand that slips off the menu button while it clicks has not meant the header.
+    // If the pointer slips off the menu button during a click, the click is not for the header.
     this.#isClick = !press.target.closest("button");
     if (!this.#isClick) return;
-    // A further finger takes over. What the first one has dragged stays where it is.
+    // A second finger takes over. Apply what the first one has dragged.
     this.#letGo();
     this.#isClick = !press.target.matches(COLUMN_EDGE);
     const held = this.#isClick
@@ -66,7 +75,7 @@ export class HeaderPointer {
   }
 
   readonly move = (event: ReactPointerEvent): void => {
-    // Its header may have gone meanwhile, and with it the news that it was let go.
+    // If the header was removed during the drag, nothing reported that the button was released.
     if (event.buttons === 0) this.end(event);
     if (!this.#grip || !this.#isHeldBy(event)) return;
     const { press, held } = this.#grip;
@@ -80,7 +89,10 @@ export class HeaderPointer {
     held.follow(x, event.currentTarget);
   };
 
-  /** A finger that moves at once scrolls. One that has rested takes the header along, and asks for no menu. */
+  /**
+   * Prevents scrolling and the context menu when a finger has rested on a header, because it then drags the
+   * header.
+   */
   readonly keepStill = (event: Event): void => {
     if (!this.#grip) return;
     const { press, held } = this.#grip;
@@ -96,7 +108,7 @@ export class HeaderPointer {
     if (this.#isHeldBy(event)) this.#letGo();
   };
 
-  /** The browser has taken the pointer away. */
+  /** Called when the browser has taken over the pointer, for example to scroll. */
   readonly cancel = (event: Pointer): void => {
     if (this.#isHeldBy(event)) this.drop();
   };
@@ -106,7 +118,7 @@ export class HeaderPointer {
     this.drop();
   }
 
-  /** All that was not let go is as it was. */
+  /** Ends the drag. Anything that was not applied is reverted. */
   readonly drop = (): void => {
     this.#grip?.held.putBack();
     this.#grip = undefined;
@@ -115,8 +127,8 @@ export class HeaderPointer {
   };
 
   /**
-   * Whether a click is for the header. Later ones are again. Those that a key makes always are, and have no
-   * detail: no click of its own may follow what a finger has dragged.
+   * Whether a click is for the header. The click that ends a drag is not. After a drag with a finger, there
+   * may be no such click. So clicks by keys, whose `detail` is 0, always count.
    */
   takeClick({ detail }: Pick<MouseEvent, "detail">): boolean {
     const isClick = this.#isClick || detail === 0;
@@ -155,9 +167,9 @@ function holdHeader(
   const places = def.isLocked ? [] : columns.listPlaces(def);
   const last = places.at(-1);
   const scale = scaleOf(header);
-  // A wheel may scroll the columns meanwhile.
+  // Measure the header again each time, because the mouse wheel can scroll the columns during a drag.
   const locate = (x: number) => left + (x - header.getBoundingClientRect().left) / scale;
-  /** Shows where it would go: before this one, or behind them all. */
+  /** Shows where the column would be placed. */
   const line = document.createElement("div");
   line.className = "widgetgrid-drop-line";
   let before: PlacedHeader | undefined;

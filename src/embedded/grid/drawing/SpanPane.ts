@@ -2,7 +2,7 @@ import type { View } from "../../../shared/grid-cells/CellPane.ts";
 import { readLabel } from "../columns/rowHeaders.ts";
 import type { Span } from "./listSpans.ts";
 
-/** Draws those headers of rows that can be seen. Grids with such headers hold no endless rows. */
+/** Draws the visible row headers, which can span several rows. Grids with row headers are never endless. */
 export class SpanPane {
   readonly #element: HTMLElement;
   #drawn = new Map<Span, HTMLElement>();
@@ -30,7 +30,7 @@ export class SpanPane {
     return this.#list(({ first, isGroup }) => !isGroup && first === row);
   }
 
-  /** The headers that have others behind them. */
+  /** Headers that have further headers to their right. */
   get groups(): readonly HTMLElement[] {
     return this.#list(({ isGroup }) => isGroup);
   }

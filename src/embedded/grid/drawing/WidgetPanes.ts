@@ -22,7 +22,7 @@ import { listSpans, type Span } from "./listSpans.ts";
 import { SpanPane } from "./SpanPane.ts";
 
 export const ROW_HEIGHT = 24;
-/** In which servers measure columns, as `--text-grid`. */
+/** The text size for which servers calculate the widths of columns. The same as `--text-grid`. */
 const FIGURE_PX = 11;
 
 type Part = "rows" | "totals";
@@ -34,7 +34,7 @@ interface FoundCell extends GridPlace {
   readonly look: WidgetCellLook | undefined;
 }
 
-/** What the grid showed when it was last drawn. */
+/** What was drawn last. */
 interface Shown {
   readonly lines: readonly GridLine[];
   readonly totals: readonly GridLine[];
@@ -44,12 +44,15 @@ interface Shown {
 
 const NOTHING: Shown = { lines: [], totals: [], headerHeight: 0, selected: undefined };
 
-/** What whoever draws the grid has read of it. */
+/** What `GridBody` passes on to be drawn. */
 interface Given extends Pick<Shown, "headerHeight" | "selected"> {
   readonly totals: readonly TotalsRow[];
 }
 
-/** The cells of a grid, in three bands above those of the totals. */
+/**
+ * Draws the cells of a grid. There is one pane for each edge and one for the middle, and the same again for
+ * the totals.
+ */
 export class WidgetPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "middle-rows";
   readonly cells: CellScroller<PaneName, GridLine, GridColumn, WidgetCellLook>;
@@ -58,19 +61,18 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   #spans: readonly Span[] = [];
   #shown = NOTHING;
 
-  /** The ids of its elements begin with this one. */
+  /** `id` is the prefix of all element ids. */
   constructor(grid: GridWidget, id: string) {
     this.#grid = grid;
     this.cells = new CellScroller(this, id);
   }
 
-  /** Another size takes another number of elements. */
+  /** In another size, another number of cells is visible. */
   resize({ width }: Pick<View, "width">): void {
     this.#grid.columns.setRoom(width, readTextStyle(FIGURE_PX).size / FIGURE_PX);
     if (this.#shown !== NOTHING) this.#draw();
   }
 
-  /** Draws what the grid holds now. */
   show({ totals, ...others }: Given): void {
     const { lines: before } = this.#shown;
     const { lines } = this.#grid.rows;
@@ -83,7 +85,9 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     this.#draw();
   }
 
-  /** Whoever has scrolled on reads the same rows when others come or go above them. */
+  /**
+   * If rows were added or removed above the visible ones, scrolls so that the user still sees the same rows.
+   */
   #keepInView(before: readonly GridLine[], lines: readonly GridLine[]): void {
     const { scrollTop, scrollLeft } = this.cells.position;
     const index = Math.floor(scrollTop / ROW_HEIGHT);
@@ -135,7 +139,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     });
   }
 
-  /** Whoever has entered a figure sees and hears it at once, not the one before. */
+  /** Shows an entered figure at once, although the server has not answered yet. */
   #withSent(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
     const sent = this.#grid.sentFigures.find({ line, def, isTotal: false });
     if (!look || sent === undefined) return look;
@@ -146,7 +150,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return this.cells.element?.querySelector<HTMLElement>(selector) ?? undefined;
   }
 
-  /** The cell at an element of the page. */
+  /** Finds the cell that contains this element of the page. */
   find(target: Element): FoundCell | undefined {
     const found = this.cells.find(target);
     if (found?.column) {
@@ -160,7 +164,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
       : undefined;
   }
 
-  /** By its place in the whole grid, headers not counted. */
+  /** `row` and `column` count in the whole grid, without headers. */
   elementAt(row: number, column: number): Element | undefined {
     const { lines } = this.#shown;
     const part: Part = row < lines.length ? "rows" : "totals";
@@ -173,7 +177,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
   }
 
-  /** Where a cell stands by now; nothing if less than half of it can be seen. */
+  /** Returns the current element of a cell, or undefined if less than half of the cell is visible. */
   cellOf(place: GridPlace): Element | undefined {
     const { row, column, known, isScrolled } = this.#locate(place);
     if (row < 0 || !known) return undefined;
@@ -184,7 +188,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return isSeen ? this.elementAt(row, column) : undefined;
   }
 
-  /** Scrolls as little as it takes for a cell to be seen, if it is there. */
+  /** Scrolls just far enough to show the cell, if it still exists. */
   reveal(place: GridPlace): void {
     const { row, known, isScrolled } = this.#locate(place);
     if (row >= 0 && known) this.cells.reveal(row, isScrolled ? known : undefined);
@@ -198,7 +202,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return { row, column, known, isScrolled: known && bands.middle.columns.includes(known) };
   }
 
-  /** The parts of the row at an element: one for each pane. */
+  /** Returns the elements of the row that contains `target`, one in each pane. */
   rowsAt(target: Element): readonly Element[] {
     const { pane, index } = this.cells.find(target) ?? {};
     if (!pane || index === undefined) return [];
@@ -206,13 +210,13 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return SIDES.flatMap((side) => this.cells.pane(`${side}-${part}`)?.rowAt(index)?.element ?? []);
   }
 
-  /** Totals count too. */
+  /** Includes the totals. */
   get rowCount(): number {
     return this.#shown.lines.length + this.#shown.totals.length;
   }
 
   onRest(): void {
-    // However many headers stand before a row, it has one for screen readers.
+    // A row may have several headers before it. Only the last one is its header for screen readers.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>

@@ -6,22 +6,21 @@ import type { GridLine } from "../rows/GridLine.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderStructure } from "../state/swapGrid.ts";
 
-/** The header of one or several rows. */
+/** A row header, which can span several rows. */
 export interface Span {
   readonly column: GridColumn;
   readonly line: GridLine;
   readonly first: number;
   readonly count: number;
   readonly text: string;
-  /** Its name with those of the headers that it stands behind. */
+  /** For screen readers: the text of the header, followed by those of its groups. */
   readonly label: string;
-  /** It has others behind it. */
+  /** Whether the header has further headers to its right. */
   readonly isGroup: boolean;
-  /** Of the button that opens its menu, if it has one. */
   readonly menuClass: string | undefined;
 }
 
-/** From the first row to the last, the outer headers before those that they span. */
+/** Returns the headers from the first row to the last, and groups before the headers in them. */
 export function listSpans(
   lines: readonly GridLine[],
   columns: readonly GridColumn[],

@@ -1,9 +1,10 @@
 const LOWEST_TEXT_PX = 16;
 const AROUND_TEXT_PX = 9;
 
-/** How high each row of headers has to be for its longest text, from the top. */
+/** Returns the height of each row of headers, from top to bottom. Cuts texts that are too long. */
 export function updateGridHeaderHeights(grid: HTMLElement, depth: number): readonly number[] {
-  // Hardly any is too long, and a limit has the browser lay out all of them once more.
+  // Measure without a limit first. Texts are rarely too long, and a limit makes the browser lay out all headers
+  // again.
   grid.removeAttribute("data-cuts-headers");
   const room = findTextRoom(grid);
   const texts = Array.from({ length: depth }, () => LOWEST_TEXT_PX);
@@ -20,7 +21,10 @@ export function updateGridHeaderHeights(grid: HTMLElement, depth: number): reado
   return texts.map((height) => Math.min(height, most) + AROUND_TEXT_PX);
 }
 
-/** Headers always stay in view, so the longest of them leaves half of the grid to the rows, if they need it. */
+/**
+ * Returns the maximum height of a header's text. Headers never scroll away, so they leave half of the grid to
+ * the rows, if these need it.
+ */
 function findTextRoom(grid: HTMLElement): number {
   const heightOf = (part: string) =>
     grid.querySelector<HTMLElement>(`.widgetgrid-${part}`)?.offsetHeight ?? 0;

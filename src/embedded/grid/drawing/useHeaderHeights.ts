@@ -2,14 +2,14 @@ import { type RefObject, useLayoutEffect, useState } from "react";
 import type { GridWidget } from "../GridWidget.ts";
 import { updateGridHeaderHeights } from "./updateGridHeaderHeights.ts";
 
-/** How high each row of headers is. While a column is being resized, they stay as they were. */
+/** Returns the height of each row of headers. While the user resizes a column, the heights don't change. */
 export function useHeaderHeights(
   { columns, sort }: GridWidget,
   scroller: RefObject<HTMLElement | null>,
 ): readonly number[] {
   const [heights, setHeights] = useState<readonly number[]>([25]);
   const { bands, depth, resized } = columns;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap anew in columns of other widths.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap differently when these change.
   useLayoutEffect(() => {
     const { current: element } = scroller;
     if (!element || resized) return;
@@ -18,7 +18,7 @@ export function useHeaderHeights(
       setHeights((known) => (known.join() === measured.join() ? known : measured));
     };
     measure();
-    // Out of sight nothing has a height, and in the font that arrives, texts wrap elsewhere.
+    // Measure again when the grid becomes visible or its font has loaded.
     const observer = new ResizeObserver(measure);
     observer.observe(element);
     document.fonts.addEventListener("loadingdone", measure);

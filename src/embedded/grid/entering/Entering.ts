@@ -28,18 +28,18 @@ import { writeAs } from "./numericEdit.ts";
 type Cursor = Pick<GridCursor, "marked" | "place" | "size" | "leadTo">;
 
 /**
- * The figures that a user enters in a grid, one after the other. `figures.ts` says what each event does to
- * them; answers, messages and other windows may move or hide the field, and take nothing from it.
+ * The figures that the user enters in a grid, one after the other. `figures.ts` has the rules for this, so
+ * start there. Answers, messages and other windows can move or hide the field, but never change its text.
  */
 export class Entering {
   readonly #grid: GridWidget;
-  /** What `figures.ts` has made of all that was typed. */
+  /** The current state. Only the functions of `figures.ts` change it. */
   figures: Figures = { isUnderWay: false };
-  /** Where that has led. The grid may be drawn anew meanwhile. */
+  /** The marked cell. It is stored here because the grid may be drawn again while the user enters figures. */
   marked: Mark | undefined = undefined;
-  /** Its user has pressed on another row after a figure. The list may go on there. */
+  /** After entering a figure, the user has clicked on another row. They may enter the next figure there. */
   #isGoingOn = false;
-  /** What was lost since its user has looked at the screen. */
+  /** The messages about figures that were not saved, since the user last looked at the screen. */
   #losses: readonly string[] = [];
 
   constructor(grid: GridWidget) {
@@ -47,32 +47,35 @@ export class Entering {
     observeFields(this);
   }
 
-  /** The figure that is being written. */
+  /** The figure that the user is typing. */
   get draft(): Draft | undefined {
     return this.figures.draft;
   }
 
-  /** Where it is written. What is drawn for the cell alone need not follow each letter. */
+  /**
+   * The cell of the draft. Views that need nothing else should use this, because it doesn't change with each
+   * letter.
+   */
   get cell(): FigureCell | undefined {
     return this.draft?.cell;
   }
 
-  /** Its user enters figures, and has done nothing else since the first. */
+  /** Whether the user is entering figures, and has done nothing else since the first one. */
   get isUnderWay(): boolean {
     return this.figures.isUnderWay;
   }
 
-  /** Members are to stay where they are. */
+  /** Whether the rows must stay in their places, because the user is entering figures. */
   get isHolding(): boolean {
     return this.isUnderWay || this.#isGoingOn;
   }
 
-  /** The next key may be a figure. */
+  /** Whether the next key can begin a figure. */
   get isPossible(): boolean {
     return this.isUnderWay || this.#grid.isForEntering;
   }
 
-  /** Tells who has a use for the key beyond that. */
+  /** Handles a key. Returns what else must handle it. */
   press(key: FigureKey, cursor: Cursor, isCaretAtEnd?: boolean): KeyStep["isFor"] {
     if (!this.isPossible) return "page";
     const { place: at } = cursor;
@@ -83,7 +86,7 @@ export class Entering {
     return step.isFor;
   }
 
-  /** Tells whether the marked cell has a figure, which a double click opens. */
+  /** Call after a double click. Returns false if the marked cell doesn't accept figures. */
   open(cursor: Cursor): boolean {
     const step = open({ ...this.figures, at: cursor.place }, this.#sheetOf(cursor));
     if (!step) return false;
@@ -105,25 +108,33 @@ export class Entering {
     this.#take(leave(this.figures));
   }
 
-  /** The same on the way to another row. */
+  /**
+   * Call when the user clicks on another row. Ends the current figure, but keeps the rows in their places for
+   * the next one.
+   */
   goOn(): void {
     this.#isGoingOn = this.isHolding;
     this.#take(leave(this.figures));
   }
 
-  /** An answer has come, and more may be on its way. */
+  /** Call after each answer. Ends the draft if its cell no longer exists and no more answers are expected. */
   dropGone(): void {
     const { cell } = this;
     if (cell && this.#grid.isResting && !this.#grid.has(cell.place)) this.#take(drop(this.figures));
   }
 
-  /** Pages show one message at a time, and nobody who looks at the paper reads the first one. */
+  /**
+   * Pages show one message at a time, and users who type from paper may miss the first one. So each message
+   * repeats those before it.
+   */
   tellLoss(message: string): void {
     this.#losses = [...this.#losses, message];
     tellPage("error", { msg: this.#losses.join("\n") });
   }
 
-  /** Its user has pressed something, or a key that was for no figure. */
+  /**
+   * Call when the user has clicked, or pressed a key that is for no figure. They have then seen the messages.
+   */
   noteLook(): void {
     this.#losses = [];
   }
@@ -139,7 +150,8 @@ export class Entering {
   #sheetOf({ size, marked }: Cursor): Sheet {
     const grid = this.#grid;
     const { lines } = grid.rows;
-    // Until these have come, only who has pointed to a row knows which one it is.
+    // While other rows are loading, it is unknown to which row the keys have led. Only a row that the user
+    // has clicked is certain.
     const { isTurning } = grid.wishes;
     const find = ({ row, column }: Place): GridPlace | undefined => {
       const line = lines[row - 1];
@@ -162,7 +174,7 @@ export class Entering {
   }
 }
 
-/** What a cell holds, or is to hold as soon as the server has its figure. */
+/** Returns the content of a cell. A figure that the server has not saved yet counts, too. */
 function readShown(grid: GridWidget, place: GridPlace): unknown {
   const told = place.line.row?.[place.def.colId];
   const sent = grid.sentFigures.find(place);

@@ -4,13 +4,13 @@ import type { WidgetPanes } from "../drawing/WidgetPanes.ts";
 import type { GridPlace } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
-/** Keeps the field in which a figure is entered over its cell. */
+/** Keeps the input field over the cell whose figure the user is typing. */
 export class FieldPlace {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
-  /** In pixels of the grid. */
+  /** The position and width of the field in the grid, in pixels. */
   box = { left: 0, top: 0, width: 0 };
-  /** Its user has scrolled the cell out of sight. What is typed next leads back there. */
+  /** Whether the user has scrolled the cell out of view. The next key scrolls back to it. */
   isAway = false;
 
   constructor(grid: GridWidget, panes: WidgetPanes) {
@@ -19,7 +19,9 @@ export class FieldPlace {
     observeFields(this);
   }
 
-  /** Rows or columns may stand elsewhere. Whoever is typing sees the cell wherever that is. */
+  /**
+   * Call when rows or columns may have moved. Scrolls to the cell, unless the user has scrolled away from it.
+   */
   keepInView(): void {
     const { cell } = this.#grid.entering;
     if (!cell || this.isAway) return;
@@ -32,13 +34,19 @@ export class FieldPlace {
     this.keepInView();
   }
 
-  /** Its user has scrolled. A wheel may turn on while the next figure is typed, and must not cut that short. */
+  /**
+   * Call when the user has scrolled. This doesn't end the entry, because the mouse wheel may still be turning
+   * while the user types the next figure.
+   */
   follow(): void {
     const { cell } = this.#grid.entering;
     if (cell) this.isAway = !this.#cover(cell.place) && this.#grid.has(cell.place);
   }
 
-  /** Tells whether the cell can be seen. Until it comes again, the field stays where it is. */
+  /**
+   * Moves the field over the cell. If the cell is not visible, returns false, and the field stays where it
+   * is.
+   */
   #cover(place: GridPlace): boolean {
     const cell = this.#panes.cellOf(place);
     if (!cell?.checkVisibility()) return false;

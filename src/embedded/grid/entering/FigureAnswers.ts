@@ -5,37 +5,44 @@ import { watchDashboard } from "../../host/page.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { hasMeasure } from "./describeFigure.ts";
 
-/** What an answer has to do with a figure. */
+/** An entered figure whose answer is expected. */
 export interface AnsweredFigure {
-  /** The member and the measure that it is for, as the server is told. */
+  /** The member and the measure of the figure, as they are sent to the server. */
   readonly about: { readonly measureName: unknown };
-  /** The row that it stands in, as grids know it. */
+  /** The key of the row that contains the figure. */
   readonly rowKey: string;
 }
 
 /**
- * What the server tells of the figures of a dashboard, and what its grids show of that. The same figure may
- * stand in several. What was told with one figure may lack another, and servers need not tell all.
+ * Shows the answers to entered figures in all grids of a dashboard, because several grids may contain the
+ * same figure. An answer may lack other figures, and servers need not send everything that has changed.
+ * Therefore, grids that may be outdated are loaded again at the end.
  */
 export class FigureAnswers {
   readonly #sid: string | undefined;
-  /** One for each time that a grid is on the page. */
+  /** The grids on the page. If a grid is on the page twice, it is also in this list twice. */
   #drawn: readonly GridWidget[] = [];
-  /** Those that were not told all. They ask for it once nobody waits for a figure any more. */
+  /** Grids that have missed a part of an answer. They are loaded again when all figures are answered. */
   readonly #behind = new Set<GridWidget>();
-  /** So may be all that show one of these measures. */
+  /**
+   * The measures of figures that the grids may lack. All grids with one of these measures are loaded again,
+   * too.
+   */
   readonly #unsure = new Set<unknown>();
   #asked = 0;
-  /** The last figure whose answer was shown, by its turn. */
+  /**
+   * The number of the last figure whose answer was shown. Figures are numbered in the order in which they
+   * were sent.
+   */
   shown = 0;
-  /** The page is just told what follows from a figure. */
+  /** Whether the page is just processing the answer to a figure. */
   isTelling = false;
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
   }
 
-  /** The grid follows all figures until the returned function is called. */
+  /** Shows the answers in this grid until the returned function is called. */
   join(grid: GridWidget): () => void {
     this.#drawn = [...this.#drawn, grid];
     return () => {
@@ -43,20 +50,23 @@ export class FigureAnswers {
     };
   }
 
-  /** A figure is on its way. Gives what takes over the answer to it. */
+  /** Call when a figure is sent. Returns a function that shows its answer. */
   expect(figure: AnsweredFigure): (answer: JsonObject) => void {
     this.#asked += 1;
     const turn = this.#asked;
     const known = new Map(this.#drawn.map((grid) => [grid, grid.sentFigures.changes]));
     return (answer) => {
-      // What was shown since may lack it.
+      // The answer to a later figure was already shown, and may lack this one.
       if (turn < this.shown) return this.doubt(figure);
       this.shown = turn;
       this.#show(answer, figure, (grid) => known.get(grid) !== grid.sentFigures.changes);
     };
   }
 
-  /** Grids that have changed otherwise since then show it only when it comes anew. */
+  /**
+   * Shows an answer in all grids, except for those that have changed since the figure was sent. These are
+   * loaded again later.
+   */
   #show(answer: JsonObject, figure: AnsweredFigure, hasChanged: (grid: GridWidget) => boolean) {
     const { rowKey } = figure;
     const changed = this.#drawn.filter((grid) => findGrid(answer, grid) && hasChanged(grid));
@@ -64,14 +74,18 @@ export class FigureAnswers {
     const findRow = (grid: GridWidget) => grid.findLine(rowKey)?.top.row;
     const rows = concerned.map(findRow);
     this.tell(() => tellPage("processDashboardContext", withoutGrids(answer, changed)));
-    // Servers may tell nothing at all or, of a grid without end, the part that was looked at last.
+    // The answer may contain no widgets at all. For an endless grid, it may contain only the rows that were
+    // requested last.
     const isMissing = (grid: GridWidget, index: number) =>
       !answer.widgets || (rows[index] && rows[index] === findRow(grid));
     const missing = concerned.filter(isMissing);
     for (const grid of [...changed, ...missing]) this.#behind.add(grid);
   }
 
-  /** The grids that may show the figure. Another drawing of all others would keep the next key waiting. */
+  /**
+   * Returns the grids that may contain the figure. If all others were redrawn as well, the next key would
+   * have to wait.
+   */
   #listConcerned({ about }: AnsweredFigure): readonly GridWidget[] {
     return this.#drawn.filter((grid) => hasMeasure(grid, new Set([about.measureName])));
   }
@@ -82,23 +96,29 @@ export class FigureAnswers {
     this.isTelling = false;
   }
 
-  /** What is on show may lack these. */
+  /** Call when the grids may lack these figures. */
   doubt(...figures: readonly AnsweredFigure[]): void {
     for (const { about } of figures) this.#unsure.add(about.measureName);
   }
 
-  /** What is on show stays as it is. */
+  /** Forgets which grids may be outdated, so that none of them is loaded again. */
   trust(): void {
     this.#behind.clear();
     this.#unsure.clear();
   }
 
-  /** A figure has been answered, or refused. Its cell has shown what was entered. */
+  /**
+   * Call when a figure was saved or refused. Its cells then show the server's figure instead of the entered
+   * one.
+   */
   update(figure: AnsweredFigure): void {
     for (const { rows } of this.#listConcerned(figure)) rows.update();
   }
 
-  /** All figures are settled, or so late that nobody waits for them. */
+  /**
+   * Call when all figures are answered, or so late that the grids no longer wait for them. Loads the grids
+   * that may be outdated.
+   */
   async catchUp(): Promise<void> {
     const behind = this.#drawn.filter(
       (grid) => this.#behind.has(grid) || hasMeasure(grid, this.#unsure),
@@ -115,15 +135,16 @@ function findGrid(answer: JsonObject, { host }: GridWidget): unknown {
 }
 
 /**
- * What holds of an answer where some grids have changed since it was asked for. A figure selects no member, and
- * another one may be selected by now.
+ * Removes what is outdated in an answer: the content of grids that have changed since, and selected members,
+ * because the user may have selected another one.
  */
 function withoutGrids(answer: JsonObject, changed: readonly GridWidget[]): JsonObject {
   const widgets = toObjects(answer.widgets).map(({ selectedMember: _, ...widget }) => {
     const { swapGrid, ...others }: JsonObject = widget;
     if (changed.some(({ host }) => isSameId(widget.id, host.widgetId))) return others;
     const { paging, ...grid } = toObject(swapGrid);
-    // Without rows, it is the place of some that are still to come.
+    // Without rows, `paging` describes a block of rows that is still loading. It must not be applied to the
+    // present rows.
     return paging && !grid.records ? { ...others, swapGrid: grid } : widget;
   });
   return { ...answer, ...(answer.widgets !== undefined && { widgets }) };

@@ -6,30 +6,32 @@ import type { GridWidget } from "../GridWidget.ts";
 import type { Entering } from "./Entering.ts";
 import { type AnsweredFigure, FigureAnswers } from "./FigureAnswers.ts";
 
-/** A figure that was entered in one of the grids. */
 interface Figure extends AnsweredFigure {
   readonly value: number;
-  /** The server has taken it. `follow` shows what it tells of that. */
+  /** Called when the server has saved the figure. `follow` shows the answer. */
   readonly keep: (follow: () => void) => void;
-  /** Tells its user that it is not saved. */
+  /** Tells the user that the figure was not saved. */
   readonly explain: (failure: unknown) => void;
 }
 
 interface Entry extends Figure {
   readonly cell: string;
-  /** Nobody waits any longer for the answer to a late one. */
+  /** If the answer to a figure is "late", the other figures no longer wait for it. */
   state: "held" | "sent" | "late";
   readonly settle: () => void;
 }
 
-/** On the slowest lines, answers need about as long. */
+/** On the slowest connections, answers take about this long. */
 const PATIENCE_MS = 10_000;
-/** Letters of all that is on its way. Browsers let 64 kB go on without its page, and refuse the rest. */
+/**
+ * The maximum length of all running requests together, in letters. With `keepalive`, a request continues
+ * after the page is closed, but browsers refuse this for more than 64 kB.
+ */
 const MOST_KEPT = 30_000;
 
 const lines = new Map<string | undefined, FigureLine>();
 
-/** The one that leads to the server for all grids of a dashboard. */
+/** Returns the queue that all grids of a dashboard share. */
 export function lineTo(sid: string | undefined): FigureLine {
   const line = lines.get(sid) ?? new FigureLine(sid);
   lines.set(sid, line);
@@ -37,15 +39,15 @@ export function lineTo(sid: string | undefined): FigureLine {
 }
 
 /**
- * The figures of a dashboard on their way to the server. People enter them faster than a slow line brings
- * answers, so none waits for the one before. Only the last one is held until all others are answered: what
- * all widgets show then follows from each of them.
+ * Sends the entered figures of a dashboard. Users type faster than a slow connection delivers answers, so
+ * figures don't wait for each other. Only the last one waits until all others are answered. Its answer then
+ * contains what follows from all of them.
  */
 export class FigureLine {
   readonly #sid: string | undefined;
-  /** As they were entered, until they are answered. */
+  /** The figures that are not answered yet, in the order in which they were entered. */
   #entries: readonly Entry[] = [];
-  /** Where a figure may be open. */
+  /** The grids in which the user may be typing a figure. */
   #watched: readonly Entering[] = [];
   readonly answers: FigureAnswers;
 
@@ -55,7 +57,7 @@ export class FigureLine {
     watchLeaving({ onTurned: () => this.letGo(), onClosed: () => this.#sendAll() });
   }
 
-  /** The grid follows all figures until the returned function is called. */
+  /** Shows the answers in this grid until the returned function is called. */
   join(grid: GridWidget): () => void {
     const leave = this.answers.join(grid);
     return () => {
@@ -64,7 +66,10 @@ export class FigureLine {
     };
   }
 
-  /** What is open there goes to the server when the page is closed, until the returned function is called. */
+  /**
+   * Until the returned function is called, a figure that the user is typing here is also saved when the page
+   * is closed.
+   */
   watch(entering: Entering): () => void {
     this.#watched = [...this.#watched, entering];
     return () => {
@@ -76,13 +81,13 @@ export class FigureLine {
     return this.#entries.length === 0;
   }
 
-  /** What was entered last for a member and a measure. */
+  /** Returns the last figure for this member and measure that is not answered yet. */
   find(about: object): number | undefined {
     const cell = JSON.stringify(about);
     return this.#entries.findLast((entry) => entry.cell === cell)?.value;
   }
 
-  /** Ends when it is settled, and all that is on show with it. */
+  /** Resolves when the figure is answered. If it was the last one, all grids are up to date by then. */
   send(figure: Figure): Promise<void> {
     return new Promise((settle) => {
       const cell = JSON.stringify(figure.about);
@@ -91,12 +96,18 @@ export class FigureLine {
     });
   }
 
-  /** The last one is held no longer: its user may not come back, or ask for other dates next. */
+  /**
+   * Sends the last figure without waiting any longer. Call when the user may leave the page, or request
+   * something else, such as other dates.
+   */
   letGo(): void {
     void this.#goOn(true);
   }
 
-  /** What is still being entered or held would go with the page. Of each cell, only the last one counts. */
+  /**
+   * Sends everything before the page is closed, even figures that the user is still typing. If a cell has
+   * several figures that wait, only the last one is sent.
+   */
   #sendAll(): void {
     for (const entering of this.#watched) entering.leave();
     const last = new Map(this.#entries.map((entry) => [entry.cell, entry]));
@@ -110,7 +121,7 @@ export class FigureLine {
     for (const [index, entry] of this.#entries.entries()) {
       const isLast = index === this.#entries.length - 1 && !isLeaving;
       const isWaiting = isLast && this.#entries.some(({ state }) => state === "sent");
-      // Two for one cell could reach the server in the other order.
+      // If two figures for the same cell were on their way, they could arrive in the wrong order.
       const isNext = this.#entries.find(({ cell }) => cell === entry.cell) === entry;
       if (entry.state === "held" && isNext && !isWaiting) void this.#send(entry);
     }
@@ -122,7 +133,8 @@ export class FigureLine {
       entry.state = "late";
       void this.#goOn();
     }, PATIENCE_MS);
-    // Some servers tell only what each figure has changed, and the last one may be refused.
+    // Some servers send only what each figure has changed, and the last figure may be refused. Its answer may
+    // then lack the other figures, so the grids must be loaded again.
     if (this.#entries.length > 1) this.answers.doubt(...this.#entries);
     await this.#ask(entry);
     clearTimeout(timer);
@@ -150,9 +162,10 @@ export class FigureLine {
       const answer = await forOpenDashboard(asked, this.#sid);
       if (answer) keep(() => take(answer));
     } catch (failure) {
-      // The answer alone may have been lost.
+      // The server may have saved the figure, and only its answer was lost.
       if (isPassing(failure)) this.answers.doubt(figure);
-      // Any question leads to the sign-in, before its user has read which figures are lost.
+      // Any further request would open the sign-in page before the user has read which figures are lost. So
+      // don't load the grids again.
       if (isSessionLost(Object(failure))) this.answers.trust();
       callPage(() => explain(failure));
     }

@@ -5,61 +5,67 @@ import { readSign, writeDecimalSign } from "../../controls/fields/writeDecimalSi
 import type { Entering } from "./Entering.ts";
 import { meaningOf } from "./figureKeys.ts";
 
-/** Messages and masks take the keyboard by themselves, and have no use for figures. */
+/** Messages and masks take the focus without the user's doing. Users don't type figures in them. */
 const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
   :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
 
 /**
- * What has the keyboard:
- * - `grid`: the cells, or the field over one of them;
- * - `nothing`: what had it is gone, or lies behind a message or a mask;
- * - `message`: something that nobody writes in;
- * - `other`: whatever else there is, which has a use for its keys.
+ * What has the focus:
+ * - `grid`: the cells, or the field over one of them
+ * - `nothing`: no element, or one behind a message or mask
+ * - `message`: a message or mask, in which users don't type
+ * - `other`: anything else, which needs its keys itself
  */
 type Holder = "grid" | "nothing" | "message" | "other";
 
-/** `part` is the scroller of the grid, or the field over it. */
+/** `part` is the scroller of the grid, or the field over a cell. */
 function findHolder(part: HTMLElement): Holder {
   const focused = findFocused();
   if (focused.parentElement === part.parentElement) return "grid";
   if (focused === document.body || !isReachable(focused)) return "nothing";
-  // Some custom elements let nobody look in, and have a field there.
+  // A custom element may contain a field that scripts can't find.
   const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
   return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
 }
 
-/** The one over a cell in which a figure is being written. The scroller holds the cells of its grid. */
+/**
+ * Returns the field in which the user is typing a figure, if there is one. Call with the scroller of the
+ * grid.
+ */
 export function findField({ parentElement: grid }: Element): HTMLInputElement | null {
   return grid?.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? null;
 }
 
-/** Nobody else has it. */
+/** Whether the grid can take the focus, because no element outside of it needs the focus. */
 export function isKeyboardFree(part: HTMLElement): boolean {
   const holder = findHolder(part);
   return holder === "grid" || holder === "nothing";
 }
 
 /**
- * Tells which keys are for the grid. Nobody who looks at the paper sees that a message, a mask or a script of
- * the page has taken the keyboard. So whoever enters figures keeps it, until he or she presses elsewhere.
+ * Decides which keys are for the grid. Users who type from paper don't see that a message, a mask or a script
+ * has taken the focus. So while they enter figures, the grid gets their keys until they click elsewhere.
  */
 export class HeldKeyboard {
   readonly #scroller: HTMLElement;
   readonly #entering: Entering;
   readonly #cursor: GridCursor;
-  /** Where else its user writes. A chat may put its field away while it sends that. */
+  /**
+   * The element around a field in which the user is typing elsewhere. The field itself may be hidden for a
+   * moment, for example while a chat sends its text.
+   */
   #elsewhere: Element | null | undefined = undefined;
-  /** When a key was for the grid last, or something else took the keyboard. */
+  /** The time when the grid last got a key, or when the focus last moved. */
   #heldAt = Number.NEGATIVE_INFINITY;
 
-  /** The cursor takes the keys that are for no figure. */
+  /** The cursor handles the keys that don't belong to a figure. */
   constructor(scroller: HTMLElement, entering: Entering, cursor: GridCursor) {
     this.#scroller = scroller;
     this.#entering = entering;
     this.#cursor = cursor;
   }
 
-  /** Until the returned function is called. */
+  /** Handles keys until the returned function is called. */
   hold(): () => void {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
@@ -106,14 +112,17 @@ export class HeldKeyboard {
     if (!this.#entering.isUnderWay) return findFocused() === this.#scroller;
     if (holder === "other" || this.#elsewhere) return false;
     if (holder !== "message") return true;
-    // These two would answer it. Whoever has seen by now what has taken the keyboard means that.
+    // These keys would close the message. Users who have had the time to see it want that.
     const isAnswer = event.key === "Enter" || event.key === "Tab";
     if (isAnswer) return performance.now() - this.#heldAt < LOOK_UP_MS;
     const { between } = meaningOf(event);
     return between === "writes" || between === "leads";
   }
 
-  /** The browser does that, but not for a field that can't have the keyboard, as behind a message. */
+  /**
+   * Browsers write into the field themselves, but not if it can't have the focus, for example behind a
+   * message.
+   */
   #write(event: KeyboardEvent, field: HTMLInputElement): void {
     if (hasKeys(field)) {
       writeDecimalSign(event);
@@ -133,13 +142,13 @@ export class HeldKeyboard {
   }
 }
 
-/** Not so behind a mask. */
+/** Whether the browser writes keys into the field. It doesn't behind a mask. */
 function hasKeys(field: Element): boolean {
   const isSeen = field.checkVisibility({ checkVisibilityCSS: true });
   return document.activeElement === field && isSeen && isReachable(field);
 }
 
-/** Also inside custom elements, as far as these let anybody see. */
+/** Also finds the focused element within custom elements, if they allow that. */
 function findFocused(): Element {
   let focused = document.activeElement ?? document.body;
   while (focused.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;

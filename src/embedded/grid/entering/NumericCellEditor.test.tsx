@@ -11,7 +11,7 @@ test("whoever types on while a message comes and goes writes the figure in its o
   MessageBox.error("The month is closed.");
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
   await userEvent.keyboard("6");
-  // A keypad in another country writes another decimal sign.
+  // In some countries, the decimal key of the number pad writes a comma.
   const keypad = { code: "NumpadDecimal", key: ",", bubbles: true, cancelable: true };
   document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", keypad));
   await userEvent.keyboard("5{Escape}");
@@ -19,7 +19,7 @@ test("whoever types on while a message comes and goes writes the figure in its o
   await userEvent.keyboard("2");
   const field = page.getByRole("textbox", { name: "Forecast" }).element() as HTMLInputElement;
   const { value } = field;
-  // An open figure keeps the browser from leaving the page.
+  // Close the figure, because the browser would ask the user before it leaves the page.
   await userEvent.keyboard("{Escape}");
   expect(value).toBe("316.52");
 });
@@ -53,7 +53,7 @@ test("further digits of a figure have no rows drawn anew", async () => {
     drawn = 0;
     return before;
   };
-  // Rows are put in order for screen readers a little later.
+  // The rows are put in order for screen readers a little later. Wait for that.
   await expect.poll(countSince, { interval: 300 }).toBe(0);
   await userEvent.keyboard("234");
   expect(drawn).toBe(0);

@@ -14,7 +14,6 @@ type Props = {
   place: FieldPlace;
 };
 
-/** Lies over a cell while its figure is written, and shows it. */
 export const NumericCellEditor = observer(function NumericCellEditor(props: Props) {
   const { entering, cell, place } = props;
   const { text = "", selection, isUnclear } = entering.draft ?? {};
@@ -22,17 +21,17 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   useLayoutEffect(() => {
     const { current } = field;
     if (!current) return;
-    // A message may have the keyboard until the next key, which is for the field.
+    // If a message has the focus, it stays there until the next key, which is for the field again.
     if (isKeyboardFree(current)) current.focus({ preventScroll: true });
     current.setSelectionRange(current.value.length, current.value.length);
   }, []);
   useLayoutEffect(() => {
     if (selection === "all") field.current?.select();
   }, [selection]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they tell that somebody is typing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these change when the user types.
   useLayoutEffect(() => place.comeBack(), [place, cell, text]);
   useEffect(() => {
-    // It can be seen again.
+    // When a hidden grid becomes visible again, the size of the field changes.
     const observer = new ResizeObserver(place.keepInView);
     if (field.current) observer.observe(field.current);
     return () => observer.disconnect();
@@ -55,7 +54,10 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
   );
 });
 
-/** After a message, browsers give the keyboard back at the start of what was written meanwhile. */
+/**
+ * When a message closes, browsers put the caret at the start of the text. Moves it to the end, where the user
+ * goes on typing.
+ */
 function goOnAtEnd(field: HTMLInputElement): void {
   const { length } = field.value;
   if (field.selectionEnd === 0) field.setSelectionRange(length, length);

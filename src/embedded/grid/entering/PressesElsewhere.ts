@@ -5,15 +5,18 @@ import { findMasked, findTop, isOnCover, isOnScrollbar } from "./covers.ts";
 import type { Entering } from "./Entering.ts";
 import { findField, isKeyboardFree } from "./HeldKeyboard.ts";
 
-/** The press that brings a window back to the front comes so soon after it. */
+/**
+ * A click can bring the window to the front. Its `mousedown` then follows the window's `focus` event within
+ * this time.
+ */
 const RETURN_MS = 300;
 
-/** Notices when whoever enters figures has pressed elsewhere, and so does something else now. */
+/** Ends the entry of figures when the user clicks elsewhere. */
 export class PressesElsewhere {
   readonly #scroller: HTMLElement;
   readonly #entering: Entering;
   readonly #cursor: GridCursor;
-  /** When the window came to the front last. */
+  /** The time when the window last came to the front. */
   #returnedAt = Number.NEGATIVE_INFINITY;
 
   constructor(scroller: HTMLElement, entering: Entering, cursor: GridCursor) {
@@ -22,11 +25,11 @@ export class PressesElsewhere {
     this.#cursor = cursor;
   }
 
-  /** Until the returned function is called. */
+  /** Listens until the returned function is called. */
   follow(): () => void {
     const end = new AbortController();
     const listening = { capture: true, signal: end.signal };
-    // A page may let nothing through to its parts.
+    // Listen on the window, because pages may stop events before they reach the document.
     addEventListener("mousedown", this.#onMouseDown, listening);
     document.addEventListener("focusout", this.#onFocusOut, listening);
     addEventListener("focus", this.#onFocus, { signal: end.signal });
@@ -50,7 +53,8 @@ export class PressesElsewhere {
       else this.#entering.leave();
     }
     if (!isLed) return;
-    // Each click on a member has the page load for a while, and the next one is meant all the same.
+    // After a click on a member, the page covers the grid with a mask for a while. A click through this mask
+    // is for the cell below it.
     event.preventDefault();
     this.#scroller.focus({ preventScroll: true });
   };
@@ -60,7 +64,7 @@ export class PressesElsewhere {
     return target instanceof Node && rows?.contains(target) === true;
   }
 
-  /** Not so where a message is answered, somebody comes back from another window, or only sees more. */
+  /** False if the click answers a message, brings the window to the front, scrolls, or resizes a column. */
   #isElsewhere(event: MouseEvent): boolean {
     const { target } = event;
     const scroller = this.#scroller;
@@ -73,11 +77,14 @@ export class PressesElsewhere {
     return !isAnswer && !this.#isReturning && !isOnCover(event, field ?? scroller, grid);
   }
 
-  /** Nobody is told of a press in a frame, nor of one that closes the keyboard on the screen. */
+  /**
+   * When the user clicks into a frame, or closes the on-screen keyboard, there is no `mousedown`. But the
+   * field loses the focus.
+   */
   readonly #onFocusOut = ({ target }: FocusEvent): void => {
     const field = findField(this.#scroller);
     const isOfField = field !== null && target === field && findTop(field) === field;
-    // It takes a while to go.
+    // The on-screen keyboard takes a moment to disappear, so it is still there if the user is closing it.
     const isOnScreen = isOfField && hasKeyboardOnScreen();
     setTimeout(() => {
       if (document.activeElement?.matches("iframe:hover")) this.#entering.leave();

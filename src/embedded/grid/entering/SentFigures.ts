@@ -11,14 +11,19 @@ import { describeFigure, describeUnsaved } from "./describeFigure.ts";
 import { type FigureLine, lineTo } from "./FigureLine.ts";
 import { writeAs } from "./numericEdit.ts";
 
-/** The figures that were entered in a grid, and what follows there from all that were entered. */
+/**
+ * Saves the figures that the user enters in a grid, and loads the grid again if it may lack their results.
+ */
 export class SentFigures {
   readonly #grid: GridWidget;
-  /** How often the page has shown something else of the grid. */
+  /** How often the page has changed the grid, not counting answers to figures. */
   #applied = 0;
-  /** The last figure whose answer was shown before the grid was asked for as a whole. */
+  /** The number of the last figure whose answer was shown before the whole grid was last requested. */
   #caughtUp = 0;
-  /** How often the grid was to be asked for as a whole, and how many of these times an answer covers. */
+  /**
+   * `#wanted` counts how often the whole grid should be loaded again. One request can cover several of these
+   * times: `#asked` and `#told` are the counts that the last request and the last answer have covered.
+   */
   #wanted = 0;
   #asked = 0;
   #told = 0;
@@ -31,27 +36,30 @@ export class SentFigures {
     return lineTo(getSid());
   }
 
-  /** The server has not got all of them, as far as is known. */
+  /** Whether some figures of the dashboard are not answered yet. */
   get isWaiting(): boolean {
     return !this.#line.isEmpty;
   }
 
-  /** The page is just told what follows from a figure. */
+  /** Whether the page is just processing the answer to a figure. */
   get isTelling(): boolean {
     return this.#line.answers.isTelling;
   }
 
-  /** How often something else has changed than figures: what was told of them before may be outdated. */
+  /**
+   * How often the grid has changed for other reasons than figures. If this has increased since a figure was
+   * sent, its answer may be outdated.
+   */
   get changes(): number {
     return this.#applied + this.#grid.wishes.changes;
   }
 
-  /** The same with the figures whose answers were shown. */
+  /** Like `changes`, but also increases with each answer to a figure. */
   get news(): number {
     return this.changes + this.#line.answers.shown;
   }
 
-  /** Follows what is entered in all grids, until the returned function is called. */
+  /** Shows the answers to the figures of all grids until the returned function is called. */
   attach(): () => void {
     const leave = this.#line.join(this.#grid);
     const endHearing = hearApplied(this.#grid.host.widgetRecord, ({ answer }) => {
@@ -63,23 +71,31 @@ export class SentFigures {
     };
   }
 
-  /** Who closes the page loses no figure that is open, until the returned function is called. */
+  /**
+   * Until the returned function is called, a figure that the user is typing is also saved when the page is
+   * closed.
+   */
   watchEntering(): () => void {
     return this.#line.watch(this.#grid.entering);
   }
 
-  /** No more are entered for now. */
+  /**
+   * Call when the user has stopped entering figures. The last one is then sent without waiting for the
+   * others.
+   */
   letGo(): void {
     this.#line.letGo();
   }
 
-  /** What a cell shows until the server has settled it. */
+  /** Returns the figure that the user has entered in a cell, until the server has answered it. */
   find(place: GridPlace): number | undefined {
     if (!this.isWaiting || !this.#grid.canEdit(place)) return undefined;
     return this.#line.find(describeFigure(this.#grid, place));
   }
 
-  /** The server works out what follows from the figure. `sid` names its dashboard. */
+  /**
+   * Sends a figure. The answer contains everything that it has changed. `sid` is the handle of its dashboard.
+   */
   save(place: GridPlace, value: number, sid = getSid()): Promise<void> {
     const applied = this.#applied;
     return lineTo(sid).send({
@@ -92,8 +108,9 @@ export class SentFigures {
   }
 
   /**
-   * An answer may lack the row, or be too old for a grid that was changed since. Then the row is asked for,
-   * and holds until then what was entered, unless the page shows something else by now, as other dates.
+   * Shows the answer to a figure. If the answer lacks the row, or is too old because the grid has changed
+   * since, the grid is loaded again. Until then, the row shows the entered figure. But if the page has
+   * changed the grid, for example to other dates, the figure doesn't belong there.
    */
   #keep(follow: () => void, { line: { key }, def }: GridPlace, value: number, applied: number) {
     const before = this.#grid.findLine(key)?.row;
@@ -104,7 +121,10 @@ export class SentFigures {
     this.#grid.takeRows(new Set([key]), { [def.colId]: text });
   }
 
-  /** Also to whoever has opened another dashboard since, or has to sign in again before anything else. */
+  /**
+   * Tells the user that a figure was not saved, even if they have opened another dashboard or must sign in
+   * again.
+   */
   #explain(failure: unknown, place: GridPlace, value: number): void {
     const told = place.line.row?.[place.def.colId];
     const text = writeAs(told, value, getDecimalSign());
@@ -113,12 +133,18 @@ export class SentFigures {
     this.#grid.entering.tellLoss(`${outcome} ${reason}`.trim());
   }
 
-  /** Rows were taken over that may be older than what is on show. News of the page come again by themselves. */
+  /**
+   * Call when the grid has applied an answer that may be outdated. If it may lack entered figures, loads the
+   * grid again. Other updates by the page need no request, because the page repeats them.
+   */
   onOutdated(): void {
     if (this.#line.answers.shown > this.#caughtUp) void this.catchUp();
   }
 
-  /** Each figure may lead to a question, and answers take long. One tells of all figures before it. */
+  /**
+   * Returns the `describe` function of a request for the whole grid. Each figure may need this request, and
+   * answers take long. But one answer covers all figures before it, so the other requests are left out.
+   */
   #describeNews(): Wish["describe"] {
     this.#wanted += 1;
     const turn = this.#wanted;
@@ -130,7 +156,7 @@ export class SentFigures {
     };
   }
 
-  /** Asks once more what the server has of the grid by now. */
+  /** Loads the grid again as the server has it now. */
   async catchUp({
     describe = this.#describeNews(),
     ...options

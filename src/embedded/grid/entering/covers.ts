@@ -1,20 +1,20 @@
 import { STOPS } from "../../../shared/ui/focus.ts";
 import { untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
 
-/** Whether a press was on a message or a mask that lies over this part of the grid. */
+/** Whether a click was on a message or mask that covers this part of the grid. */
 export function isOnCover({ clientX, clientY }: MouseEvent, part: Element, grid: Element): boolean {
   const cover = findTop(part);
   if (!cover || cover.contains(part) || grid.contains(cover)) return false;
   return document.elementsFromPoint(clientX, clientY).includes(cover);
 }
 
-/** What is to be seen in the middle of an element. */
+/** Returns the topmost element at the centre of this one. */
 export function findTop(element: Element): Element | null {
   const { left, top, width, height } = boxOf(element);
   return document.elementFromPoint(left + width / 2, top + height / 2);
 }
 
-/** Among the places of the pointer. */
+/** In the coordinates of pointer events. */
 function boxOf(element: Element): DOMRect {
   const { left, top, width, height } = element.getBoundingClientRect();
   const zoom = untoldZoomOf(element);
@@ -25,11 +25,14 @@ export function isOnScrollbar(
   { offsetX, offsetY }: MouseEvent,
   { clientWidth, clientHeight }: Element,
 ): boolean {
-  // On pages that are read from right to left, it is at the left edge.
+  // On pages that are read from right to left, the scrollbar is at the left edge.
   return offsetX < 0 || offsetX > clientWidth || offsetY > clientHeight;
 }
 
-/** What somebody presses through a mask that lies over the grid alone, as while that loads. */
+/**
+ * Returns the element of the grid that the user has clicked through a mask. Pages cover a widget with such a
+ * mask while it is loading.
+ */
 export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Element | undefined {
   const pressed = document.elementsFromPoint(clientX, clientY);
   const index = pressed.findIndex((element) => grid.contains(element));
@@ -38,14 +41,17 @@ export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Ele
   return isMasked ? pressed[index] : undefined;
 }
 
-/** Windows over a grid have something to press. The mask of a message lies over all of the page. */
+/**
+ * Unlike a window over the grid, a mask contains nothing to click. Unlike the mask of a message, it doesn't
+ * cover the whole page.
+ */
 function isMaskOf(mask: Element, grid: Element): boolean {
   const page = new DOMRect(0, 0, innerWidth, innerHeight);
   const hasUse = mask.matches(STOPS) || mask.querySelector(STOPS) !== null;
   return !hasUse && covers(mask, boxOf(grid)) && !covers(mask, page);
 }
 
-/** Boxes may end between two pixels. */
+/** Allows a difference of one pixel, because boxes may end between two pixels. */
 function covers(element: Element, { left, top, right, bottom }: DOMRect): boolean {
   const box = boxOf(element);
   const isWide = box.left < left + 1 && box.right > right - 1;

@@ -14,7 +14,7 @@ import {
 } from "../members/cellMember.ts";
 import { findHeader } from "../state/findHeader.ts";
 
-/** What a figure is about, as the server is told. */
+/** Returns the member and the measure of a figure, as the server expects them. */
 export function describeFigure(grid: GridWidget, place: GridPlace) {
   const side = sideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, place, side);
@@ -27,22 +27,22 @@ export function describeFigure(grid: GridWidget, place: GridPlace) {
   };
 }
 
-/** No figure is longer. The cells of a whole sheet may have been pasted in its place. */
+/** No figure is longer than this, but users may paste all cells of a spreadsheet. */
 const MOST_SIGNS = 30;
 
-/** Tells the user which figure is lost. */
+/** Returns the message that a figure was not saved. */
 export function describeUnsaved(grid: GridWidget, place: GridPlace | undefined, text: string) {
   const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
   const start = text.length > MOST_SIGNS ? `${text.slice(0, MOST_SIGNS)}…` : text;
   return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
 }
 
-/** Where the measure has a row, its member has the column. */
+/** If the measures are rows, the members are columns. */
 function nameMember({ line, def }: GridPlace): unknown {
   return isEditable(def) ? line.row?.member : def.headerName;
 }
 
-/** The variable that the figure belongs to. */
+/** Returns the name of the variable that the figure belongs to. */
 function findMeasure({ state }: GridWidget, { def, line }: GridPlace, side: "row" | "column") {
   const { columns, rows } = state.gridData;
   const isOfColumn = side === "row";
@@ -51,14 +51,14 @@ function findMeasure({ state }: GridWidget, { def, line }: GridPlace, side: "row
   return findHeader(key, ...structures)?.userDefinedVariableName;
 }
 
-/** Whether one of some variables stands in a grid, be it in columns or in rows. */
+/** Whether the grid contains one of these variables, in its columns or rows. */
 export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
   const { columns, rows } = state.gridData;
   const headers = [columns, rows].flatMap((side) => Object.values(side?.headerMap ?? {}));
   return headers.some(({ userDefinedVariableName }) => names.has(userDefinedVariableName));
 }
 
-/** Rows of line items and of dates are no members. */
+/** Line items and dates are not members and have no path, but the server expects one. */
 function nameWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
   const selectedBy = findSelectedBy(grid, 1);
   const isLineItem = selectedBy?.byType === "lineItem";

@@ -8,7 +8,7 @@ import { selectMember } from "../members/selectMember.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A grid in which figures are entered. Their answers come when they are let through. */
+/** Opens a grid for entering figures. Their answers wait until `letThrough` is called. */
 async function start() {
   const started = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
@@ -28,7 +28,7 @@ async function start() {
     grid.entering.write(text);
     grid.entering.finish();
   };
-  /** Whoever is at the cell of a row types there. */
+  /** Marks the cell in this row, and types these keys. */
   const type = (row: number, keys: Iterable<string>) => {
     const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
     const cursor = cursorAt(grid, placeOf(grid, row));
@@ -38,7 +38,7 @@ async function start() {
   return { ...started, enter, type, letThrough, values };
 }
 
-/** Somebody is at this cell. */
+/** Returns a cursor that marks this cell. */
 function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridPlace, "isTotal">) {
   const column = columns.shown.findIndex((each) => each.def.colId === def.colId);
   return {
@@ -49,7 +49,7 @@ function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridPlace, 
   };
 }
 
-/** With the last row first. */
+/** Reverses the order of the rows. */
 function turnOver(widget: JsonObject): JsonObject {
   const { records, ...others } = toObject(widget.swapGrid);
   return { ...widget, swapGrid: { ...others, records: toObjects(records).toReversed() } };
@@ -103,7 +103,7 @@ test("a figure stays on show when the answer to the one before it comes later", 
   const shown = () => [0, 1].map((row) => placeOf(grid, row).line.row?.own_figure);
   enter(0, "70");
   enter(1, "80");
-  // The last one waits for the answers to the others.
+  // This figure is only sent when the others are answered.
   enter(2, "90");
   await letThrough(1);
   await vi.waitFor(() => expect(shown()).toEqual(["70", "80"]));
@@ -122,7 +122,7 @@ test.each([
     const names = () => grid.rows.lines.map(({ row }) => row?.member);
     const before = names();
     const { fetch } = globalThis;
-    // As from a server that sorts anew with each figure.
+    // Simulates a server that sorts the rows again after each figure.
     vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
       const answer: JsonObject = await (await fetch(...asked)).json();
       return Response.json({ ...answer, widgets: toObjects(answer.widgets).map(turnOver) });
@@ -279,7 +279,7 @@ test("a figure whose answer was lost shows what the server has of it, and its us
   expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
   expect(page.fireEvent).toHaveBeenCalledWith("error", { msg: "70 was not saved for Benelux." });
   await grid.sentFigures.save(placeOf(grid, 3), 80);
-  // Nobody may have read the first one.
+  // The second message repeats the first one, which the user may have missed.
   const msg = "70 was not saved for Benelux.\n80 was not saved for France.";
   expect(page.fireEvent).toHaveBeenLastCalledWith("error", { msg });
   expect(placeOf(grid, 3).line.row?.own_figure).not.toBe("80");
@@ -296,11 +296,11 @@ test("who has to sign in again reads before which figures are lost", async () =>
     expect.stringContaining("7 was not saved for Counter sales Ghent."),
     expect.stringContaining("7 was not saved for Counter sales Galway."),
   ]);
-  // Any question leads there.
+  // Any further request would open the sign-in page.
   expect([sent, assign.mock.calls]).toEqual([[], []]);
 });
 
-/** A grid that is turned over, with a row of figures for its users to enter. */
+/** Opens a grid whose measures are rows. The user can enter figures in one of them. */
 async function startTurned() {
   const started = await startGridPage("Grids", "Regions (Swapped)");
   const { grid, record } = started;
@@ -360,7 +360,7 @@ test("of a grid that is turned over, members stay in their columns until all is 
   const before = names();
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
   const france = find(id, "France").def.colId;
-  // As from a server that sorts by what is entered, and shows the best ones alone.
+  // Simulates a server that sorts the members by the entered figures, and returns only the best ones.
   const { fetch } = globalThis;
   vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
     await fetch(...asked);
@@ -475,7 +475,7 @@ test("who enters a list far down in endless rows finds them there for the next f
     grid.entering.finish();
   }
   await vi.waitFor(() => expect(posted).toHaveLength(2));
-  // What the server has of the grid by then, it tells as sorted by this user.
+  // This request loads the whole grid again, in the order that the user sees.
   await vi.waitFor(() =>
     expect(sent.some(({ sort, newGridPage }) => sort && !newGridPage)).toBe(true),
   );
@@ -593,7 +593,6 @@ test("a figure without its Enter is saved when its grid is gone, and not when th
   const { grid, end, type, values } = await start();
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   end();
-  // By now, the page names its dashboard.
   const endDrawing = grid.attach();
   type(0, "7");
   endDrawing();

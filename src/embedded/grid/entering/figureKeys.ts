@@ -2,23 +2,23 @@ import type { KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import { isFigureKey } from "./numericEdit.ts";
 
 /**
- * What a key does to a figure that is being entered:
- * - `writes`: it is for the field;
- * - `ends`: the figure is saved, and its cell stays marked;
- * - `leads`: the same, and the next cell in this direction is marked;
- * - `gives up`: the cell keeps what it had;
- * - `nothing`: it can't be in a figure;
- * - `passes`: the page or the browser has a use for it.
+ * What a key does while the user is typing a figure:
+ * - `writes`: it changes the text in the field
+ * - `ends`: it saves the figure, and the cell stays marked
+ * - `leads`: it saves the figure, and marks the next cell in this direction
+ * - `gives up`: it closes the figure without saving it
+ * - `nothing`: it is ignored, because it can't be part of a figure
+ * - `passes`: it is left to the page or the browser
  */
 type Within = "writes" | "ends" | "leads" | "gives up" | "nothing" | "passes";
 
 /**
- * What it does once that has ended:
- * - `writes`: the marked cell gets the next figure;
- * - `leads`: another cell is marked;
- * - `opens`: it does what it always does to the marked cell, such as putting its figure right;
- * - `leaves`: its user does something else now;
- * - `passes`: another key is to follow.
+ * What a key does between two figures:
+ * - `writes`: it begins a figure in the marked cell
+ * - `leads`: it marks another cell
+ * - `opens`: it does what it always does in a cell, such as opening the figure for a correction
+ * - `leaves`: it ends the entry of figures
+ * - `passes`: it does nothing, because another key will follow
  */
 type Between = "writes" | "leads" | "opens" | "leaves" | "passes";
 
@@ -30,9 +30,10 @@ interface Meaning {
 }
 
 /**
- * People enter long lists of figures and look at nothing but the paper beside the keyboard. So each digit is
- * for the marked cell and no other, and no figure takes the place of the one before, unless its user has
- * stayed there by Enter or gone back. Behind the last cell none is marked: what is typed there is for nobody.
+ * Users type long lists of figures from paper, without looking at the screen. So each digit belongs to the
+ * marked cell. A figure never replaces the previous one, unless the user has stayed in the cell with Enter,
+ * or gone back to it. After the last cell, no cell is marked, and figures that are typed there are not
+ * saved.
  */
 const MEANINGS = {
   figure: { within: "writes", between: "writes" },
@@ -45,25 +46,24 @@ const MEANINGS = {
   PageDown: { within: "leads", between: "leads" },
   ArrowLeft: { within: "writes", between: "leads" },
   ArrowRight: { within: "writes", between: "leads" },
-  /** At the end of a figure that was just begun. In one that is put right, it leads through the digits. */
+  /** The right arrow at the end of a new figure. In a figure that is being corrected, it moves the caret. */
   ArrowRightAtEnd: { within: "leads", between: "leads" },
   Escape: { within: "gives up", between: "leaves" },
   letter: { within: "nothing", between: "leaves" },
-  /** No figure has it, but pages have shortcuts such as "/" and "?". */
+  /** Figures don't contain these characters, but some are shortcuts of the page, such as "/" and "?". */
   otherSign: { within: "writes", between: "leaves" },
   shortcut: { within: "passes", between: "leaves" },
-  /** Some keyboards write digits with it. */
+  /** On some keyboards, digits need a modifier key. */
   modifier: { within: "passes", between: "passes" },
-  /** Such as F2, Home, Delete and the space bar. */
+  /** For example F2, Home, Delete and the space bar. */
   other: { within: "writes", between: "opens" },
 } as const satisfies Readonly<Record<string, Meaning>>;
 
-/** `isAtNewEnd`: the caret stands at the end of a figure that was just begun, and has not left it. */
+/** `isAtNewEnd` means that the figure is new, and that the caret has never left its end. */
 export function meaningOf(event: FigureKey, isAtNewEnd = false): Meaning {
   return MEANINGS[nameOf(event, isAtNewEnd)];
 }
 
-/** Another key is to follow. */
 function isModifier(key: string): boolean {
   return /^(Shift|CapsLock|NumLock|Control|Alt|AltGraph|Meta)$/.test(key);
 }
@@ -80,7 +80,10 @@ function nameOf(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANINGS {
   return key in MEANINGS ? (key as keyof typeof MEANINGS) : "other";
 }
 
-/** Of the page or the browser. In a grid, arrows lead to the same cells with Ctrl. */
+/**
+ * Whether the page or the browser may have a shortcut with this key. In a grid, arrows do the same with and
+ * without Ctrl.
+ */
 function isShortcut({ key, ctrlKey, metaKey, altKey }: FigureKey): boolean {
   const isCtrl = ctrlKey && !key.startsWith("Arrow");
   return isCtrl || metaKey || altKey || /^F([13-9]|1\d)$/.test(key);

@@ -3,7 +3,7 @@ import { lineTo } from "./FigureLine.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** Browsers refuse more than this, for all that goes on without its page. */
+/** The limit of browsers for all running requests with `keepalive` together. */
 const MOST_BYTES = 2 ** 16;
 
 test("a list of figures that no answer comes to is never refused for its length", () => {

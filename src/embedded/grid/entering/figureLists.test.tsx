@@ -5,12 +5,12 @@ import { randomFrom } from "../../../../tests/randomFrom.ts";
 import { isTaken, openFigures } from "./figurePageFixture.ts";
 import { KnownKeys, type Place } from "./knownKeysFixture.ts";
 
-/** `WALKS=500 FIRST=1000` goes further than each run of the tests. */
+/** `WALKS=500 FIRST=1000` tries more lists than usual, and other ones. */
 const { WALKS = "9", FIRST = "8" } = import.meta.env;
 const FIGURES = 25;
-/** By then, somebody has seen a message. */
+/** After this time, users have seen a message. */
 const SEEN_MS = 600;
-/** So long, nothing has come any more. */
+/** If nothing arrives for this long, everything has loaded. */
 const QUIET_MS = 400;
 
 const GRIDS = [
@@ -21,7 +21,7 @@ const GRIDS = [
 ] as const;
 
 const BACK = "{Shift>}{Tab}{/Shift}";
-/** Keys between two figures, the usual ones more often. Some are held a little long. */
+/** Keys between two figures. Common ones are listed several times. Some are held a little too long. */
 const LEADS = [
   ...["{ArrowDown}", "{ArrowDown}", "{Enter}{ArrowDown}", "{Tab}", "{Enter}{Tab}", "{Tab}{Tab}"],
   ...["{ArrowUp}", "{Enter}{ArrowUp}", BACK, `{Enter}${BACK}`, "{Enter}", "{Enter}{Enter}"],
@@ -32,7 +32,7 @@ const LEADS = [
 
 type Page = Awaited<ReturnType<typeof openFigures>>;
 
-/** Somebody who types figures from a sheet of paper, while answers come when they like. */
+/** Simulates a user who types figures from paper, while answers arrive at random times. */
 class Typist {
   readonly #choice: (limit: number) => number;
   readonly #chance: (limit: number) => number;
@@ -40,7 +40,7 @@ class Typist {
   readonly known: KnownKeys;
   readonly log: string[] = [];
   #turning: Promise<void> | undefined;
-  /** When a key was pressed last, or something else took the keyboard. */
+  /** The time of the last key, or when the focus last moved. */
   #heardAt = 0;
 
   constructor(seed: number, page: Page) {
@@ -66,7 +66,10 @@ class Typist {
     end.abort();
   }
 
-  /** Of one to four digits, now and then with a decimal sign or a key that was held too long. */
+  /**
+   * Returns the keys for a figure of one to four digits, sometimes with a decimal sign, or with a key that is
+   * held too long.
+   */
   #makeFigure(): string {
     const digits = String(1 + this.#choice(10 ** (1 + this.#choice(4))));
     const point = this.#choice(5) === 0 ? this.#choice(digits.length) : digits.length;
@@ -75,7 +78,7 @@ class Typist {
     return this.#choice(25) === 0 ? `${text.slice(0, -1)}{${text.at(-1)}>2/}` : text;
   }
 
-  /** Mostly faster than anybody can. */
+  /** Usually faster than any user can type. */
   async #type(figure: string): Promise<void> {
     const isSlow = this.#choice(12) === 0 && !figure.includes("{");
     for (const keys of isSlow ? figure : [figure]) {
@@ -95,7 +98,10 @@ class Typist {
     setTimeout(this.#bring);
   };
 
-  /** Nobody enters figures, or the message was seen. Digits and arrows are no answer. */
+  /**
+   * Whether the key answers a message. While the user enters figures, digits and arrows don't, and Enter and
+   * Tab only do if the user has seen the message.
+   */
   #isAnswer(key: string): boolean {
     if (!document.querySelector("[role=alertdialog]")) return false;
     const isSeen = performance.now() - this.#heardAt > SEEN_MS;
@@ -107,7 +113,7 @@ class Typist {
     this.#heardAt = performance.now();
   };
 
-  /** For whom the next figure is, and which cell is marked if that is another one. */
+  /** Logs the member that the next figure belongs to, and also the marked cell if that is a different one. */
   #look(): void {
     const { member = "nobody", place } = this.known;
     const marked = this.#page.element.querySelector("[data-current]");
@@ -123,10 +129,10 @@ class Typist {
   async #click(): Promise<void> {
     await this.#turning;
     let cells: readonly Element[] = [];
-    // A message may still be on its way, and lie over them.
+    // A message may still appear, and cover the cells.
     while (cells.length === 0) {
       await pause(50);
-      // So may the rows there.
+      // The rows may still be loading, too.
       this.#bring();
       await this.#closeMessages();
       cells = await this.#page.findCells();
@@ -137,7 +143,7 @@ class Typist {
     await hand.click(middleOf(cell));
   }
 
-  /** The wheel turns on while the next keys are pressed. */
+  /** Like a mouse wheel, this continues while the next keys are pressed. */
   async #scroll(): Promise<void> {
     const [left, top] = this.#choose([
       [0, 40],
@@ -161,7 +167,7 @@ class Typist {
     }
   }
 
-  /** All that is on its way has come. Rows come anew where they can be seen. */
+  /** Waits until everything has loaded. Scrolls to the top, because only visible rows are loaded again. */
   async rest(): Promise<void> {
     const { line, scroller } = this.#page;
     scroller.scrollTo({ top: 0 });

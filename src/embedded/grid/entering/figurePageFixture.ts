@@ -8,12 +8,12 @@ import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { gridOf } from "../GridWidget.ts";
 
 const FIGURES = "api/userdefineddata/updatedata";
-/** The column in which figures are entered. */
+/** The column in which users enter figures. */
 const OWN = "own_figure";
 const UPDATE = "updateWidgetContext";
 const WAIT_MS = 30_000;
 
-/** What becomes of a figure on its way, by its last digit. All others are saved. */
+/** The last digit of a figure decides what happens to it. Figures with other digits are saved. */
 const FATES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
   "0": "refused",
   "9": "lost",
@@ -22,17 +22,17 @@ const FATES: Readonly<Record<string, "refused" | "lost" | "answer lost">> = {
 
 const fateOf = (value: number) => FATES[String(value).at(-1) ?? ""];
 
-/** Whether the server takes a figure, and gets it. */
+/** Whether the server receives and saves this figure. */
 export function isTaken(value: number): boolean {
   const fate = fateOf(value);
   return fate === undefined || fate === "answer lost";
 }
 
-/** Requests and answers are on their way until they are let through, in any order. */
+/** Simulates a slow connection. Requests and answers wait until the test lets them through, in any order. */
 class SlowLine {
   readonly #send: typeof fetch;
   #waiting: readonly (() => void)[] = [];
-  /** The last figure of each member that the server has taken. */
+  /** The last figure that the server has saved for each member. */
   readonly saved: Record<string, number> = {};
 
   constructor(send: typeof fetch) {
@@ -70,7 +70,7 @@ class SlowLine {
   }
 }
 
-/** From the first level down to the member, as the server tells it or is told. */
+/** Returns the host codes from the first level down to the member, such as "R-1/S-4". */
 function nameMember(path: unknown): string {
   const steps: unknown = typeof path === "string" ? JSON.parse(path) : path;
   return toObjects(steps)
@@ -80,16 +80,16 @@ function nameMember(path: unknown): string {
 
 interface Settings {
   readonly title: string;
-  /** How many members show those below them. */
+  /** The number of rows that are expanded at the start. */
   readonly opened?: number;
-  /** The column that stands behind the one for figures. Otherwise that is the last one. */
+  /** The column after the one for figures. By default, the figures are in the last column. */
   readonly neighbour?: string;
   readonly hasTotals?: boolean;
-  /** Rows stand in the order of what is entered. */
+  /** Whether the rows are sorted by the entered figures. */
   readonly isSorted?: boolean;
 }
 
-/** A page with a grid of the sample server in which figures are entered, until the end of the test. */
+/** Shows a grid of the sample server in which figures can be entered. Removes it at the end of the test. */
 export async function openFigures(settings: Settings) {
   const { title, opened = 0, neighbour, hasTotals = true, isSorted = false } = settings;
   const { send, sid, widgets } = await openDashboard("Grids on Large Screens");
@@ -140,7 +140,7 @@ export async function openFigures(settings: Settings) {
   }, WAIT_MS);
 
   const { rows, columns } = grid;
-  /** Columns come and go with the rows that have figures for them. */
+  /** Columns appear and disappear with the rows that have figures for them, so count them again each time. */
   const sheet = {
     totals: hasTotals ? 2 : 0,
     get members() {
@@ -159,18 +159,21 @@ export async function openFigures(settings: Settings) {
     element,
     scroller,
     sheet,
-    /** The server may work on an answer for longer than any quiet lasts. */
+    /**
+     * Whether everything has loaded. A pause between two answers doesn't prove that, because the server may
+     * need longer for the next one.
+     */
     get isResting() {
       return line.length === 0 && !grid.sentFigures.isWaiting && grid.isResting;
     },
-    /** Nothing else is waited for. */
+    /** Whether everything has loaded except for the answers to figures. */
     get hasOnlyFigures() {
       return grid.isResting;
     },
-    /** The cells for figures that can be clicked. */
+    /** Returns the cells for figures that the user can click. */
     async findCells(): Promise<readonly Element[]> {
       if (!scroller.isConnected) throw new Error("The grid is gone.");
-      // Columns grow with what is entered.
+      // Columns become wider with the entered figures, so scroll to the right place first.
       scroller.scrollTo({ left: columns.shown[sheet.own]?.left ?? 0 });
       await new Promise(requestAnimationFrame);
       await new Promise(requestAnimationFrame);
@@ -180,7 +183,7 @@ export async function openFigures(settings: Settings) {
         return cell.contains(document.elementFromPoint(left + width / 2, top + height / 2));
       });
     },
-    /** What the members on show have, for the grid and for the server. */
+    /** The figures of all members in the grid. `readSaved` returns those at the server. */
     readShown: () => readFigures(rows.lines.map(({ row = {} }) => row)),
     async readSaved() {
       const { swapGrid } = await ask({ action: UPDATE, newGridPage: "1" });
@@ -189,7 +192,7 @@ export async function openFigures(settings: Settings) {
   };
 }
 
-/** Of some rows, and of those below them. */
+/** Returns the figures of these rows and of the rows below them, by member. */
 function readFigures(rows: readonly JsonObject[]): JsonObject {
   const all = rows.flatMap((row) => [row, ...toObjects(row.children)]);
   return Object.fromEntries(all.map((row) => [nameMember(row.path), row[OWN] ?? ""]));

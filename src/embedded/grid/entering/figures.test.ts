@@ -17,7 +17,7 @@ import {
   type,
 } from "./typistFixture.ts";
 
-/** `EVENTS=6` goes further than each run of the tests. */
+/** The length of the sequences that are tried. `EVENTS=6` tries longer ones than usual. */
 const TURNS = Number(process.env.EVENTS ?? 5);
 
 const START: Grid = { rows: ["1", "2", "3"], columns: ["A", "B"], sid: "", shown: "1" };
@@ -49,13 +49,13 @@ const CHANGES: Readonly<Record<string, (grid: Grid) => Partial<Grid>>> = {
   "another dashboard": ({ sid }) => ({ sid: sid ? "" : "next " }),
 };
 
-/** Without having been asked for. */
+/** Other orders that the user has not requested. */
 const ORDERS: typeof CHANGES = {
   "another order of rows": ({ rows }) => ({ rows: rows.toReversed() }),
   "another order of columns": ({ columns }) => ({ columns: columns.toReversed() }),
 };
 
-/** A press on a header sorts the rows, one on the bar below them turns the page. */
+/** What the user requests with a click on a header or on the paging toolbar. */
 const WISHES: typeof CHANGES = {
   "another order of rows asked for": ({ rows }) => ({ coming: rows.toReversed() }),
   "another page asked for": () => ({ coming: ["4", "5"] }),
@@ -84,7 +84,7 @@ const EVENTS: readonly Event[] = [
 
 interface Reached {
   readonly typist: Typist;
-  /** The events that have led there. */
+  /** The events that have led to this state. */
   readonly path: string;
 }
 
@@ -98,7 +98,7 @@ function* listNext(reached: readonly Reached[]) {
   }
 }
 
-/** Has all events follow each other in all orders. Gives the first ones that lead to a fault. */
+/** Tries all events in all orders. Returns the first events that lead to a fault. */
 function search(starts: readonly Typist[]): string | undefined {
   const known = new Set<string>();
   let reached = starts.map((typist): Reached => ({ typist, path: typist.marked.join("") }));

@@ -10,80 +10,92 @@ import { type FigureKey, meaningOf } from "./figureKeys.ts";
 import { type EditStart, isClear, isFigureKey, readEdit, startEdit } from "./numericEdit.ts";
 
 /*
- * Where a digit goes that somebody types in a grid. Begin to read here.
+ * Decides where a digit goes that the user types in a grid. Start reading here.
  *
- * People enter long lists of figures, and look at nothing but the paper beside the keyboard. So:
- * - A digit is for the cell that is marked, or for nobody. A marked cell belongs to a member and a column,
- *   wherever an answer puts these. Rows stay where they are until all is typed (`ServerRowStore.hold`).
- * - What has been typed is saved, or named in a message, unless its user has given it up.
- * - No figure takes the place of one before, unless its user has gone back there, or stayed by Enter.
+ * Users type long lists of figures from paper, without looking at the screen. Therefore:
+ * - A digit belongs to the marked cell, or to none. A marked cell is a member and a column, wherever an
+ *   answer moves them. Rows stay in their places until the user has finished (`ServerRowStore.hold`).
+ * - Everything that was typed is saved, or mentioned in a message, unless the user has cancelled it.
+ * - A figure never replaces the previous one, unless the user has gone back to its cell, or has stayed there
+ *   with Enter.
  *
- * On its way, a digit passes `HeldKeyboard` (is it for the grid at all?), `Entering` (keeps the state), `press`
- * below, for which `figureKeys.ts` says what each key means, and at the end of its figure `SentFigures`.
- * Whatever else happens to a figure has its function here, too. `figures.test.ts` tries them in all orders.
+ * These files handle a digit, one after the other:
+ * - `HeldKeyboard` decides whether the digit is for the grid.
+ * - `Entering` stores the state, and calls `press` below.
+ * - `figureKeys.ts` defines what each key means.
+ * - `SentFigures` saves the figure when it is complete.
+ *
+ * All other events that can affect a figure have a function here, too. `figures.test.ts` tries them in all
+ * orders.
  */
 
-/** Whose figure it is: a member and a column. */
+/** The cell that a figure belongs to: a member and a column. */
 export interface FigureCell {
   readonly place: GridPlace;
-  /** The dashboard that the figure belongs to. The next one may open before it is entered. */
+  /** The dashboard of the cell. Another one may open before the figure is complete. */
   readonly sid: string | undefined;
-  /** What the cell held before. */
+  /** The content of the cell before the user began to type. */
   readonly shown: unknown;
 }
 
-/** What is being written. */
+/** The figure that the user is typing. */
 export interface Draft extends EditStart {
-  /** Nothing where no figure can be entered. What is written is for nobody then. */
+  /** Undefined if the text belongs to no cell, because none was marked that accepts figures. */
   readonly cell?: FigureCell;
-  /** The caret has never left its end, from where → leads on. */
+  /**
+   * Whether the figure is new, and the caret has never left its end. The right arrow then leads to the next
+   * cell.
+   */
   readonly isStraight?: boolean;
-  /** It can't be told what the text means. */
+  /** Whether it is unclear which figure the text means. */
   readonly isUnclear?: boolean;
 }
 
 export interface Figures {
   readonly draft?: Draft | undefined;
-  /** Figures are entered, one after the other. Otherwise, the grid is only read. */
+  /** Whether the user is entering figures, one after the other. Otherwise, they only read the grid. */
   readonly isUnderWay: boolean;
-  /** The cells from which keys have led on. They lead there again only after rows have changed places. */
+  /**
+   * The cells that the user has left by going forward. If they reach one of these cells again without going
+   * back, rows have changed places. The next figure must then not replace the one in this cell.
+   */
   readonly passed?: readonly string[] | undefined;
 }
 
-/** What becomes of a figure at its end. Where it is the one that its cell had, there is nothing to do. */
+/** What happens to a figure at its end. Empty if it is the same as before. */
 interface End {
   readonly saved?: { readonly cell: FigureCell; readonly value: number };
-  /** Its user is to be told. */
+  /** The user must be told that this text was not saved. */
   readonly lost?: Draft;
 }
 
-/** What an event has led to. */
+/** The result of an event. */
 export interface Step extends Figures, End {}
 
-/** The same of a key. */
+/** The result of a key. */
 export interface KeyStep extends Step {
-  /** The cell that is marked now. One step behind the last row or column, there is none. */
+  /** The marked place. One step after the last row or column, there is no cell. */
   readonly at: Place;
-  /** Who has a use for the key beyond that. */
+  /** What else must handle the key. */
   readonly isFor: "field" | "grid" | "page" | "nobody";
 }
 
-/** What there is to be filled in. */
+/** The size of the grid, and its cells for figures. */
 export interface Sheet extends GridSize {
-  /** Nothing where no figure can be entered. */
+  /** Returns undefined if the cell doesn't accept figures. */
   cellAt(place: Place): FigureCell | undefined;
-  /** Nobody knows yet what can be entered in this row. */
+  /** Whether the row is still loading. Until then, it is unknown which of its cells accept figures. */
   isToCome(row: number): boolean;
 }
 
-/** With the cell that is marked. */
+/** The state with the marked place. */
 interface Marked extends Figures {
   readonly at: Place;
 }
 
 export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEnd = true): KeyStep {
   const { at, draft, isUnderWay, passed = [] } = figures;
-  // Whoever has gone back in a figure puts it right.
+  // If the caret has been moved back, the user is correcting the figure.
   const isStraight = draft?.isStraight === true && isCaretAtEnd;
   const meaning = meaningOf(key, isStraight)[draft?.cell ? "within" : "between"];
   const canBegin = !draft && (meaning === "writes" || meaning === "opens");
@@ -95,7 +107,7 @@ export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEn
     case "writes":
       return draft ? goOn(figures, { ...draft, isStraight }, key.key) : ended;
     case "ends":
-      // What is unclear stays to be put right, and the next figure takes its place.
+      // An unclear text stays selected. The user can correct it, or replace it with the next figure.
       return ended.lost ? offer(figures, ended.lost) : ended;
     case "leads":
       return pass(figures, leadOn(figures, ended, key, sheet), key, sheet);
@@ -112,33 +124,39 @@ export function press(figures: Marked, key: FigureKey, sheet: Sheet, isCaretAtEn
   }
 }
 
-/** A double click opens the figure of the marked cell, if it has one. */
+/**
+ * Call after a double click. Opens the figure in the marked cell, or returns undefined if the cell doesn't
+ * accept figures.
+ */
 export function open({ at, draft: before }: Marked, sheet: Sheet): Step | undefined {
   const draft = openCell(at, sheet);
   return draft && { draft, isUnderWay: true, ...end(before) };
 }
 
-/** The field holds another text: its user types, pastes, or takes something back. */
+/** Call when the text in the field has changed, because the user has typed, pasted or undone something. */
 export function write({ draft, ...figures }: Figures, text: string): Step {
   return { ...figures, draft: draft && { ...draft, text, selection: "end", isUnclear: false } };
 }
 
-/** No more is to come for now. What can't be understood stays, to be put right. */
+/**
+ * Call when the user pauses, for example by closing the on-screen keyboard. An unclear text stays, so that
+ * they can correct it.
+ */
 export function finish({ draft, ...figures }: Figures): Step {
   const ended = end(draft);
   return ended.lost ? { ...figures, draft } : { ...figures, ...ended };
 }
 
-/** Its user does something else now. */
+/** Call when the user does something else. */
 export function leave({ draft }: Figures): Step {
   return { isUnderWay: false, ...end(draft) };
 }
 
-/** The member or the column has gone for good. Nobody else gets the rest of the figure. */
+/** Call when the member or column no longer exists. The rest of the figure then belongs to no cell. */
 export function drop({ draft, ...figures }: Figures): Step {
   const { saved, lost } = end(draft);
   const nobodys: Draft = { text: "", selection: "end" };
-  // What was only opened is no loss.
+  // If the user has only opened the figure, nothing is lost.
   return { ...figures, draft: nobodys, ...(draft && (saved || lost) && { lost: draft }) };
 }
 
@@ -148,14 +166,17 @@ function openCell(at: Place, sheet: Sheet, key?: string): Draft | undefined {
   return start && { ...start, cell, isStraight: start.isAnew === true };
 }
 
-/** Where no figure can be entered any more, or its first sign is no digit, all of it is for nobody. */
+/**
+ * Begins a figure. If the cell doesn't accept one, or the first character is no digit, the whole text belongs
+ * to no cell.
+ */
 function begin(figures: Marked, key: string, sheet: Sheet): KeyStep | undefined {
   const { at, isUnderWay, passed = [] } = figures;
   const draft = openCell(at, sheet, key);
   const isPassed = draft?.cell && passed.includes(nameOf(draft.cell));
   if (draft && !isPassed) return { ...figures, draft, isUnderWay: true, isFor: "nobody" };
   if (!isFigureKey(key)) return undefined;
-  // Of a grid that was only read until now, it may be a shortcut of the page.
+  // If the user was only reading the grid, the key may be a shortcut of the page.
   const isFor = isUnderWay ? "nobody" : "page";
   return { ...figures, draft: { text: key, selection: "end" }, isUnderWay: true, isFor };
 }
@@ -168,7 +189,7 @@ function goOn(figures: Marked, draft: Draft, key: string): KeyStep {
   return { ...figures, draft: { ...draft, text }, isFor: "nobody" };
 }
 
-/** Whatever is typed next takes the place of all of it. */
+/** Selects an unclear text, so that the next digit replaces it. */
 function offer(figures: Marked, unclear: Draft): KeyStep {
   const isTypedAnew = { isAnew: true, isStraight: true };
   const draft: Draft = { ...unclear, ...isTypedAnew, selection: "all", isUnclear: true };
@@ -178,7 +199,7 @@ function offer(figures: Marked, unclear: Draft): KeyStep {
 function end(draft: Draft | undefined): End {
   const { cell, text = "", isAnew } = draft ?? {};
   if (!cell || !isClear(text, cell.shown, getDecimalSign())) {
-    // A sign alone is no figure.
+    // A text without digits is no figure, so nothing is lost.
     return draft && /\p{Nd}/u.test(text) ? { lost: draft } : {};
   }
   const value = readEdit(text, cell.shown, getDecimalSign(), isAnew);
@@ -196,11 +217,12 @@ function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sh
   const last = { row: rowCount, column: columnCount - 1 };
   if (key.key === "Tab") {
     const next = findNext(at, key.shiftKey ? -1 : 1, sheet);
-    // Behind the last cell, it leads on to the page, but not in the middle of a list that is longer.
+    // After the last cell, Tab leaves the grid. But if the user was typing there, their list is longer than
+    // the grid, and Tab only marks the next place.
     if (!isSame(next, at) || draft) return { ...ended, at: next };
     return { at: clampPlace(at, last), isUnderWay: false, passed: [], isFor: "page" };
   }
-  // Whoever holds an arrow down wants the last cell, as does whoever turns on to it.
+  // A held arrow stops at the last cell. Page Down does the same, unless it starts in the last row.
   const stops = key.repeat || (key.key === "PageDown" && at.row < rowCount);
   const room = stops && !isBehind(at, sheet) ? 0 : 1;
   const next = moveByKey(at, key, rowsInView) ?? at;
@@ -210,7 +232,10 @@ function leadOn({ at, draft }: Marked, ended: KeyStep, key: FigureKey, sheet: Sh
   };
 }
 
-/** Whoever goes back may put right what stands there, also on the way on from it. */
+/**
+ * Remembers the cells that the user has left by going forward. If they go back, they can correct all of these
+ * cells again.
+ */
 function pass({ at, passed = [] }: Marked, step: KeyStep, key: FigureKey, sheet: Sheet): KeyStep {
   if (!step.isUnderWay || isSame(step.at, at)) return step;
   if (key.shiftKey || /Up|Left/.test(key.key)) return { ...step, passed: [] };
@@ -218,18 +243,18 @@ function pass({ at, passed = [] }: Marked, step: KeyStep, key: FigureKey, sheet:
   return left ? { ...step, passed: [...passed, nameOf(left)] } : step;
 }
 
-/** The next cell for a figure or the one before, row by row. Headers stand before the first one. */
+/** Returns the next or the previous cell for figures, row by row. The headers come before the first row. */
 function findNext({ row, column }: Place, step: 1 | -1, sheet: Sheet): Place {
   const { rowCount, columnCount } = sheet;
   const count = rowCount * columnCount;
-  // Between two rows, and behind the last column, all of the next row is to come.
+  // From a place between two rows, or after the last column, continue with the first cell of the next row.
   const isBetween = row % 1 > 0 || column === columnCount;
   const index = isBetween ? Math.floor(row) * columnCount - 0.5 : (row - 1) * columnCount + column;
   const from = Math.max(-1, Math.min(index, count));
   let next = step > 0 ? Math.floor(from) + 1 : Math.ceil(from) - 1;
   for (; next >= 0 && next < count; next += step) {
     const place = { row: 1 + Math.floor(next / columnCount), column: next % columnCount };
-    // One that has not come yet is not passed over: each figure keeps its place in a list.
+    // Don't skip a row that is still loading. Each figure in the user's list belongs to one row.
     const isMeant = sheet.isToCome(place.row) ? place.column === column : sheet.cellAt(place);
     if (isMeant) return place;
   }

@@ -1,16 +1,16 @@
-/** A cell, counted from the first member and the first column. */
+/** A cell. Counts from 0, without headers. */
 export interface Place {
   readonly row: number;
   readonly column: number;
 }
 
-/** What there is to be filled in. */
+/** The size of the grid, and its cells for figures. */
 interface Sheet {
   readonly members: number;
-  /** Those below the members, where nothing can be entered. */
+  /** The number of rows below the members. They don't accept figures. */
   readonly totals: number;
   readonly columns: number;
-  /** The column for figures. */
+  /** The position of the column for figures. */
   readonly own: number;
   findMember(row: number): string | undefined;
 }
@@ -19,7 +19,7 @@ interface Figure {
   readonly member: string;
   readonly text: string;
   readonly caret: number;
-  /** Its first digit has begun it, and the caret has not left its end. */
+  /** Whether the figure began with a digit, and the caret has never left its end. */
   readonly isNew: boolean;
 }
 
@@ -30,33 +30,35 @@ const ARROWS: Readonly<Record<string, readonly [down: number, right: number]>> =
   ArrowLeft: [0, -1],
 };
 
-/** What somebody has in mind who knows the keys, and looks at the paper and not at the screen. */
+/** Predicts where each figure must be saved, like a user who knows the keys and never looks at the screen. */
 export class KnownKeys {
   readonly #sheet: Sheet;
   readonly #isTaken: (value: number) => boolean;
-  /** In the headers, in a cell, or behind the last one. None once the keyboard is elsewhere on the page. */
+  /**
+   * The marked header or cell, or the place after the last one. Undefined if the focus has left the grid.
+   */
   place: Place | undefined;
-  /** Figures are entered, one after the other. */
+  /** Whether the user is entering figures, one after the other. */
   isUnderWay = false;
   #figure: Figure | undefined;
-  /** What is being typed is for nobody. */
+  /** Whether the text that the user is typing belongs to no cell. */
   #isVain = false;
-  /** The last figure of each member, unless it was given up or refused. */
+  /** For each member, the last figure that was neither cancelled nor refused. */
   readonly wanted: Record<string, number> = {};
 
-  /** Of each figure, it can be told whether the server takes it. */
+  /** `isTaken` tells whether the server saves a figure. */
   constructor(sheet: Sheet, isTaken: (value: number) => boolean) {
     this.#sheet = sheet;
     this.#isTaken = isTaken;
   }
 
-  /** Whose figure would be written now. */
+  /** The member that the next figure belongs to. */
   get member(): string | undefined {
     const isOwn = this.place?.column === this.#sheet.own;
     return isOwn && this.place ? this.#sheet.findMember(this.place.row) : undefined;
   }
 
-  /** The key is the first one of a figure. */
+  /** Whether the key begins a figure. */
   isBeginning(key: string): boolean {
     return /^\d$/.test(key) && !this.#figure && !this.#isVain;
   }
@@ -68,7 +70,7 @@ export class KnownKeys {
   }
 
   press(key: string, isHeld = false): void {
-    // The page presses these once, however long they are held.
+    // While these keys are held, the page ignores that they repeat.
     const isOnce = key === "Enter" || key === "Escape";
     if (!this.place || (isOnce && isHeld)) return;
     if (/^[\d.]$/.test(key)) this.#write(key);
@@ -100,7 +102,10 @@ export class KnownKeys {
     this.isUnderWay = false;
   }
 
-  /** Opens a figure with all of it selected, so that the first digit takes its place. */
+  /**
+   * Ends a figure, or opens the one in the cell. All of its text is then selected, so the next digit replaces
+   * it.
+   */
   #enter(): void {
     const { member } = this;
     if (this.#figure) this.#end();
@@ -124,7 +129,7 @@ export class KnownKeys {
     return true;
   }
 
-  /** What can't be understood stays open, and the next figure takes its place. */
+  /** An unclear text stays open, and the next figure replaces it. */
   #end(): void {
     const figure = this.#figure;
     const value = Number(figure?.text);
@@ -137,7 +142,7 @@ export class KnownKeys {
     this.#isVain = false;
     const [down, right] = ARROWS[key] ?? [];
     if (down !== undefined && right !== undefined) {
-      // Whoever holds an arrow down wants the last cell.
+      // A held arrow stops at the last cell.
       const canLeave = this.isUnderWay && (!isHeld || !this.#isCell);
       this.place = this.#clamp({ row: from.row + down, column: from.column + right }, canLeave);
       return;
@@ -156,7 +161,10 @@ export class KnownKeys {
     };
   }
 
-  /** The next cell for a figure, row by row; else the headers or what lies behind the last row. */
+  /**
+   * Returns the next cell for figures, row by row. If there is none, returns a header or the place after the
+   * last row.
+   */
   #findNext({ row, column }: Place, side: 1 | -1): Place {
     const { members, totals, own } = this.#sheet;
     const isInRow = (own - column) * side > 0;

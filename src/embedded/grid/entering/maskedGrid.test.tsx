@@ -5,7 +5,7 @@ import { leaveOutZoom } from "../../../shared/ui/zoomFixture.ts";
 import { findMasked, isOnCover } from "./covers.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
-/** As pages do while a widget loads. */
+/** Covers an element, as pages do while a widget is loading. */
 function mask(element: HTMLElement): void {
   const { left, top, width, height } = element.getBoundingClientRect();
   const cover = document.createElement("div");

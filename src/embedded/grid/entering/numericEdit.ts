@@ -6,20 +6,23 @@ import {
 } from "../../../shared/core/numbers.ts";
 import { writeNumber } from "../../text/pageTexts.ts";
 
-/** How a cell came to be edited: the key, or a double click. */
+/** The text with which the user begins to edit a cell. */
 export interface EditStart {
   readonly text: string;
   readonly selection: "all" | "end";
-  /** Its first key has taken away the figure before. */
+  /** Whether the first key has replaced the previous figure. */
   readonly isAnew?: boolean;
 }
 
-/** Whether a key writes a part of a figure. No letter does. */
+/** Whether the key can be part of a figure. Letters can't. */
 export function isFigureKey(key: string): boolean {
   return /^[^\s\p{L}]$/u.test(key);
 }
 
-/** Nothing where a key begins no edit: the first one has to be a digit. */
+/**
+ * Returns undefined if the key doesn't begin an edit. The first character must be a digit. Without a key, the
+ * edit begins with a double click.
+ */
 export function startEdit(
   shown: unknown,
   decimalSign: string,
@@ -32,20 +35,23 @@ export function startEdit(
   return /^\d$/.test(narrow(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
 }
 
-/** A figure in the way in which its cell shows another one. */
+/** Writes a figure with the unit that its cell shows. */
 export function writeAs(shown: unknown, value: number, decimalSign: string): string {
   const { unit = "" } = readShown(shown, decimalSign) ?? {};
   return writeNumber(value, decimalSign) + unit;
 }
 
-/** Whether it can be told what is meant. Nothing at all leaves the figure as it was. */
+/**
+ * Whether it is clear which figure the text means. An empty text is clear, too: the figure stays as it was.
+ */
 export function isClear(text: string, shown: unknown, decimalSign: string): boolean {
   return text.trim() === "" || readTyped(text, shown, decimalSign) !== undefined;
 }
 
 /**
- * The figure that was entered; nothing for none, and for the one that the cell had before. If it was typed
- * anew, it counts all the same: somebody else may have entered another one since, and cells round theirs.
+ * Returns the entered figure, or undefined if the text is empty or the figure is the same as before. With
+ * `isAnew`, the same figure counts as well: another user may have changed it since, and cells show rounded
+ * figures.
  */
 export function readEdit(
   text: string,
@@ -58,7 +64,7 @@ export function readEdit(
   return isSame && !isAnew ? undefined : value;
 }
 
-/** A unit may be repeated. Another one would mean another figure: 12 % of a whole are 0.12. */
+/** The text may contain the unit of the cell, but no other one. Otherwise, "12 %" could mean 12 or 0.12. */
 function readTyped(text: string, shown: unknown, decimalSign: string): number | undefined {
   const typed = readWritten(text, decimalSign);
   if (!typed || (typed.unit && typed.unit !== readShown(shown, decimalSign)?.unit))
@@ -66,7 +72,7 @@ function readTyped(text: string, shown: unknown, decimalSign: string): number | 
   return Number(typed.plain);
 }
 
-/** Cells hold figures as they are shown, with thousands apart and units. */
+/** Reads the text of a cell, which may contain thousands separators and a unit. */
 function readShown(shown: unknown, decimalSign: string): WrittenNumber | undefined {
   return typeof shown === "number"
     ? { plain: writePlain(shown), unit: "" }

@@ -3,7 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
-/** Somebody types figures from the first cell on. Nothing is answered yet. */
+/** Types figures, starting in the first cell. The server has not answered any request yet. */
 async function type(keys: string) {
   const grid = await openFigures({ title: "Regions with a Forecast" });
   const cells = await grid.findCells();
@@ -23,7 +23,7 @@ test("a figure is on show from its entry on, and the one before again if it is r
   await hand.click(page.getByRole("alertdialog").getByRole("button"));
 });
 
-/** What the cell shows, one after the other, until all is answered. */
+/** Returns all texts that the cell shows until everything is answered. */
 async function listShown(cell: Element | undefined, grid: Awaited<ReturnType<typeof openFigures>>) {
   const seen = new Set<string | null>();
   const look = () => {
@@ -38,7 +38,8 @@ async function listShown(cell: Element | undefined, grid: Awaited<ReturnType<typ
 test("a figure stays on show where its answer tells only other rows", async () => {
   const grid = await openFigures({ title: "Customers without End" });
   const { line, scroller } = grid;
-  // The rows below those in view are the last ones that it has asked for.
+  // The grid loads the rows below the visible ones last. The answer to a figure contains only the rows that
+  // were loaded last.
   scroller.scrollTo({ top: 24 * 138 });
   await expect.poll(() => line.length).toBe(1);
   await listShown(undefined, grid);
@@ -53,7 +54,7 @@ test("a figure stays on show where a member is ticked before it is answered", as
   const { line, element } = grid;
   const [cell] = await grid.findCells();
   await hand.click(cell as HTMLElement);
-  // The click on its cell is on its way, too.
+  // The click on the cell also sends a request, which selects the member.
   await expect.poll(() => line.length).toBe(1);
   await userEvent.keyboard("1234{Enter}");
   await hand.click(element.querySelector(".grid-checkbox-input") as Element);
@@ -64,7 +65,7 @@ test("a figure stays on show where a member is ticked before it is answered", as
     return grid.hasOnlyFigures;
   };
   await expect.poll(bringOthers).toBe(true);
-  // A further sum has had the rows drawn anew.
+  // The total of the checked members has appeared, and the rows were drawn again.
   const [drawn] = await grid.findCells();
   expect(await listShown(drawn, grid)).toEqual(["1234", "1,234"]);
 });
@@ -75,7 +76,7 @@ test.each<[string, string, (element: Element) => unknown]>([
     "11{ArrowDown}12{Enter}",
     () => document.dispatchEvent(new Event("visibilitychange")),
   ],
-  // What the page asks for next may be other dates.
+  // The next request of the page may be for other dates.
   ["presses elsewhere", "11{ArrowDown}12", () => hand.click(document.body)],
   [
     "corrects a figure and closes the page",
@@ -94,9 +95,9 @@ test.each<[string, string, (element: Element) => unknown]>([
   ],
 ])("who %s leaves no figure behind", async (_, keys, leave) => {
   const { line, element } = await type(keys);
-  // The click has selected a member.
+  // Two requests: the first figure, and the selection of the member by the click on its cell.
   await expect.poll(() => line.length).toBe(2);
   await leave(element);
-  // The page may be gone by now.
+  // Don't wait, because the page may be gone by now.
   expect(line.length).toBe(3);
 });

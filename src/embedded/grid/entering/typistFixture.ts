@@ -23,48 +23,48 @@ import {
   write,
 } from "./figures.ts";
 
-/** What a grid shows. A row of sums follows the others. */
+/** What a grid shows. There is a row of totals below the others. */
 export interface Grid {
-  /** Those with a "?" have not come yet. */
+  /** Rows with a "?" are still loading. */
   readonly rows: readonly string[];
-  /** Those that its user has asked for in place of them. */
+  /** The rows that the user has requested instead of these, until they arrive. */
   readonly coming?: readonly string[] | undefined;
   readonly columns: readonly string[];
   readonly sid: string;
-  /** What all cells hold. */
+  /** The figure in all cells. */
   readonly shown: string;
 }
 
-/** A figure that somebody has in mind who looks at nothing but the paper. */
+/** The figure that the user means to enter, without looking at the screen. */
 interface Meant {
-  /** The cell that was marked at its first digit, if figures can be entered there. */
+  /** The cell that was marked at the first digit, if it accepts figures. */
   readonly cell: string | undefined;
-  /** Each digit stands there only once, and so is known wherever it ends. */
+  /** Each digit is used only once in a figure, so the test can find it wherever it ends up. */
   readonly typed: string;
-  /** What the cell held as its figure was opened. It may well stay so. */
+  /** The figure that the user has opened to correct it. They may leave it unchanged. */
   readonly opened?: string;
-  /** It was opened, or an arrow has led back in it. */
+  /** Whether the user has opened the figure, or moved the caret back in it. */
   readonly isCorrected?: boolean;
 }
 
-/** Somebody who enters figures in a grid. All of it is plain: states are compared as texts. */
+/** A user who enters figures in a grid. This must be plain data, because the test compares states as JSON. */
 export interface Typist {
   readonly grid: Grid;
   readonly mark: Mark;
   readonly figures: Figures;
   readonly caret: number;
-  /** The column and the row that a key or the pointer has led to. */
+  /** The column and row that the user has reached with a key or the mouse. */
   readonly marked: readonly [column: string | undefined, row: string | undefined];
   readonly meant?: Meant | undefined;
-  /** The cells from which keys have led on since somebody has gone back. */
+  /** The cells that the user has left by going forward, since they last went back. */
   readonly done: readonly string[];
 }
 
-/** What follows, or a fault; nothing where the keyboard has left the grid. */
+/** The next state, or the description of a fault. Undefined if the focus has left the grid. */
 export type Next = Typist | string | undefined;
 
 const SUMS = "sums";
-/** Begins the name of a row that can be told only once it has come. */
+/** The start of the id of a row that is still loading. */
 const UNKNOWN = "?";
 
 export function startAt(grid: Grid, place: Place): Typist {
@@ -73,7 +73,7 @@ export function startAt(grid: Grid, place: Place): Typist {
   return { ...start, ...lead(start, place) };
 }
 
-/** Nothing can be entered in one cell of the middle, nor in sums. */
+/** The cell B2 and the totals don't accept figures. */
 function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrangement {
   const { rows, coming, columns, sid, shown } = grid;
   const ids = [...rows, SUMS];
@@ -101,7 +101,7 @@ function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrange
 
 const nameOf = ({ sid, place: { line, def } }: FigureCell) => sid + def.colId + line.key;
 
-/** Says what would be wrong if the figure ended now. */
+/** Describes what would be wrong if the figure ended now. */
 export const judgeNow = (typist: Typist) => judge(leave(typist.figures), typist);
 
 function judge({ saved, lost }: Step, { meant }: Typist): string | undefined {
@@ -122,7 +122,7 @@ function compareDigits(typed: string, text: string): string | undefined {
   return undefined;
 }
 
-/** Takes over what an event has made of the figures. */
+/** Applies the result of an event. Returns a fault if a figure was not saved as the user means it. */
 function take(typist: Typist, { draft, isUnderWay, passed, ...ended }: Step): Next {
   const { draft: before } = typist.figures;
   const isOver = before && (!draft || draft.cell !== before.cell);
@@ -135,7 +135,7 @@ function take(typist: Typist, { draft, isUnderWay, passed, ...ended }: Step): Ne
 const also = (next: Next, more: Partial<Typist>): Next =>
   typeof next === "object" ? { ...next, ...more } : next;
 
-/** The pointer does, or a key. */
+/** Marks a place. `by` is `markAt` for the mouse, and `leadMark` for a key. */
 function lead(typist: Typist, to: Place, by = markAt) {
   const { grid, mark } = typist;
   const [column, row] = typist.marked;
@@ -151,7 +151,7 @@ function lead(typist: Typist, to: Place, by = markAt) {
   return { mark: by(to, sheet, mark), marked };
 }
 
-/** The marked cell, if figures can be entered there. */
+/** Returns the marked cell, if it accepts figures. */
 function findCell(typist: Typist): FigureCell | undefined {
   const { grid, marked } = typist;
   const [column = "", row = ""] = marked;
@@ -159,21 +159,21 @@ function findCell(typist: Typist): FigureCell | undefined {
   return sheetOf(typist).cellAt(place);
 }
 
-/** What is meant after the next key. */
+/** Returns what the user means to enter after the next key. */
 function think(typist: Typist, key: string, isOpen: boolean): Meant | undefined {
   const { meant } = typist;
   if (!meant) return isOpen || /^.$/.test(key) ? begin(key, findOpen(typist)) : undefined;
-  // What can't be understood stays open, as if it had just been typed.
+  // An unclear text stays open, as if the user had just typed it.
   if (key === "Enter" && isOpen) return { ...meant, isCorrected: false };
   if (/^[\d-]$/.test(key)) return { ...meant, typed: meant.typed + key };
   if (key === "Backspace") return meant;
   if (!meant.cell) return undefined;
-  // In an empty field, there is nothing to go back to.
+  // In an empty field, the caret can't be moved back.
   if (key === "ArrowLeft") return meant.typed === "" ? meant : { ...meant, isCorrected: true };
   return /^(k|F2)$/.test(key) || (key === "ArrowRight" && meant.isCorrected) ? meant : undefined;
 }
 
-/** One that is done is for no other figure. */
+/** Returns the marked cell, unless the user has already finished it. */
 function findOpen(typist: Typist): FigureCell | undefined {
   const cell = findCell(typist);
   return cell && typist.done.includes(nameOf(cell)) ? undefined : cell;
@@ -181,7 +181,7 @@ function findOpen(typist: Typist): FigureCell | undefined {
 
 function begin(key: string, marked: FigureCell | undefined): Meant | undefined {
   const cell = marked && nameOf(marked);
-  // No figure begins with a sign.
+  // A figure can't begin with a minus sign. So this text belongs to no cell.
   if (/^[\d-]$/.test(key)) return { cell: key === "-" ? undefined : cell, typed: key };
   if (!marked) return undefined;
   if (key === "Backspace") return { cell, typed: "" };
@@ -189,7 +189,7 @@ function begin(key: string, marked: FigureCell | undefined): Meant | undefined {
   return /^(Enter|F2)$/.test(key) ? { cell, typed: opened, opened, isCorrected: true } : undefined;
 }
 
-/** What a browser does to a field: gives its text and the caret. */
+/** Simulates what a browser does with a key in a field. Returns the text and the position of the caret. */
 function edit({ text, selection }: Draft, caret: number, key: string): readonly [string, number] {
   const isAll = selection === "all" && text !== "";
   const [from, to] = isAll ? [0, text.length] : [caret, caret];
@@ -201,7 +201,7 @@ function edit({ text, selection }: Draft, caret: number, key: string): readonly 
   return [text.slice(0, start) + text.slice(to), start];
 }
 
-/** The field takes a key. What was selected or stood before the caret may be gone with that. */
+/** Passes a key to the field. The key may also delete what was selected, or the digit before the caret. */
 function writeIn(typist: Next, draft: Draft, key: string): Next {
   if (typeof typist !== "object") return typist;
   const { figures, meant } = typist;
@@ -215,7 +215,7 @@ export function type(typist: Typist, key: FigureKey): Next {
   const { isFor, led, ...step } = pressKey(typist, key);
   if (led && isNowhere(led, key)) return "it leads to no cell";
   const isBack = led && (key.shiftKey || /Up|Left/.test(key.key));
-  // Where nothing opens, somebody has seen what stands there.
+  // If these keys open nothing, the user looks at the screen, and knows which figures are there.
   const isRefused = /^(Enter|F2)$/.test(key.key) && !typist.figures.draft && !step.draft;
   const isMeantAnew = isBack || isRefused || !step.isUnderWay;
   const isGivenUp = key.key === "Escape";
@@ -250,11 +250,11 @@ function pressKey(typist: Typist, key: FigureKey) {
   return { ...step, led: isLed ? led : undefined };
 }
 
-/** Between two cells in the direction of the key. */
+/** Whether the place is between two cells, in the direction of the key. */
 const isNowhere = ({ row, column }: Place, { key }: FigureKey) =>
   !Number.isInteger(/Left|Right/.test(key) ? column : row);
 
-/** One that doesn't stand in the figure yet. */
+/** Returns a digit that the figure doesn't contain yet. */
 export const nextDigit = ({ meant }: Typist) =>
   [..."123456789"].find((digit) => !meant?.typed.includes(digit)) ?? "";
 
@@ -272,7 +272,7 @@ export const pressElsewhere = (typist: Typist): Next =>
 export const click = (typist: Typist, at: Place, by = markAt): Next =>
   also(pressElsewhere(typist), lead(typist, at, by));
 
-/** Other rows may be on their way beneath it. */
+/** Other rows may be loading behind the mask, so it is unknown which row was clicked. */
 export const clickThroughMask = (typist: Typist, at: Place): Next => click(typist, at, leadMark);
 
 export function doubleClick(typist: Typist, at: Place): Next {
@@ -283,13 +283,13 @@ export function doubleClick(typist: Typist, at: Place): Next {
   return typeof next === "object" ? { ...next, meant: begin("Enter", findCell(next)) } : next;
 }
 
-/** The one on the screen. */
+/** Closes the on-screen keyboard. */
 export function closeKeyboard(typist: Typist): Next {
   const step = finish(typist.figures);
   return also(take(typist, step), { meant: step.draft && typist.meant });
 }
 
-/** The server, the page or somebody else has changed what is on show. With that, all rows have come. */
+/** The server, the page or another user has changed the grid. All rows have then loaded. */
 export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): Next {
   const { grid: before, figures, marked } = typist;
   const known = { ...before, rows: before.rows.map((row) => row.replace(UNKNOWN, "")) };
@@ -298,7 +298,7 @@ export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): N
   const sheet = sheetOf({ ...typist, grid });
   const mark = keepMark(typist.mark, sheet);
   const [column, row] = marked;
-  // Who stands in a row that had not come can be seen only now.
+  // If the marked row was still loading, the user knows only now which one it is.
   const seen =
     row?.startsWith(UNKNOWN) && !grid.coming ? rows[findMarked(mark, sheet).row - 1] : row;
   const next: Typist = { ...typist, grid, mark, marked: [column, seen] };
@@ -309,7 +309,7 @@ export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): N
   return also(take(next, drop(figures)), { meant: { cell: undefined, typed: "" } });
 }
 
-/** Presses on a header, or beside the rows. */
+/** Clicks a header or the paging toolbar, to request other rows. */
 export function askFor(typist: Typist, change: (grid: Grid) => Partial<Grid>): Next {
   const next = click(typist, { row: 0, column: 0 });
   return typeof next === "object" ? answer(next, change) : next;

@@ -3,12 +3,12 @@ import type { GridPlace } from "../GridActions.ts";
 
 type Handle = (place: GridPlace, event: MouseEvent) => void;
 
-/** A click waits so long for a second one. */
+/** A click waits this long for a second one. */
 const DOUBLE_CLICK_MS = 250;
 
 /**
- * Tells one click from the first of two. It belongs to the grid and not to what is drawn of it, which
- * may begin anew between the two.
+ * Distinguishes clicks from double clicks. This is a part of the grid's state and not of a view, because the
+ * grid may be drawn again between two clicks.
  */
 export class CellClicks {
   readonly #onClick: Handle;
@@ -22,7 +22,7 @@ export class CellClicks {
 
   readonly click: Handle = (place, event) => {
     this.drop();
-    // The second of two at the same place. One elsewhere is a click of its own.
+    // The second click of a double click. Clicks at two different places all have the `detail` 1.
     if (event.detail > 1) return;
     const finish = inThisDashboard(() => this.#onClick(place, event));
     this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);
@@ -33,7 +33,7 @@ export class CellClicks {
     this.#onDoubleClick(place, event);
   };
 
-  /** What was clicked has become something else. */
+  /** Forgets a click that is still waiting. */
   drop(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;

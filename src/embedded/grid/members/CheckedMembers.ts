@@ -2,7 +2,10 @@ import { toObject } from "../../../shared/core/json.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 
-/** The members whose figures are added up. The server keeps which these are. */
+/**
+ * Checks and unchecks members. The grid shows the total of the checked ones. The server stores which members
+ * these are.
+ */
 export class CheckedMembers {
   readonly #grid: GridWidget;
 
@@ -16,8 +19,8 @@ export class CheckedMembers {
   };
 
   /**
-   * From the selected row, or from the first one. All of them get the state that the last one did
-   * not have.
+   * Changes all rows between the selected one (by default, the first one) and this one. They are unchecked if
+   * this row was checked, and checked otherwise.
    */
   checkRange(line: GridLine): void {
     const { rows, selection } = this.#grid;
@@ -30,7 +33,7 @@ export class CheckedMembers {
     this.#change(range.filter(canCheck), !line.isChecked);
   }
 
-  /** Rows that nobody has scrolled to can't be checked. */
+  /** In endless grids, rows of a range may not have loaded yet, so they can't be checked. */
   get #hasRanges(): boolean {
     return !this.#grid.state.gridView.infiniteGridScrolling;
   }
@@ -59,7 +62,7 @@ export class CheckedMembers {
   }
 }
 
-/** By the encoded codes of the members. */
+/** Lists the members by their encoded host codes, as the server expects it. */
 function describe(lines: readonly GridLine[]): Record<string, object> {
   return Object.fromEntries(
     lines.map(({ row = {} }) => {

@@ -6,14 +6,20 @@ import type { GridLine } from "../rows/GridLine.ts";
 import type { SelectedMember, WidgetData } from "../state/GridStateValue.ts";
 import type { FocusStep } from "./cellMember.ts";
 
-/** The selected member of a grid. It is the one that the widget names, until its user clicks another one. */
+/**
+ * The selected member of a grid. By default, that is the selected member in the widget's record, until the
+ * user clicks another one.
+ */
 export class Selection {
   readonly #grid: GridWidget;
-  /** What was selected and then refused, each with what it had taken the place of. */
+  /** Selections that the server has refused, each with the previous selection. */
   readonly #refused = new WeakMap<object, unknown>();
-  /** What the user has selected in place of the member that the widget names. */
+  /**
+   * The row that the user has selected instead of the member in the widget's record. If the user has removed
+   * the selection, `line` is undefined.
+   */
   chosen: { readonly line: GridLine | undefined } | undefined = undefined;
-  /** What the server has been asked to select and has not answered yet, from the first to the last. */
+  /** The selections that the server has not answered yet, from the first to the last. */
   asked: readonly object[] = [];
 
   constructor(grid: GridWidget) {
@@ -21,7 +27,6 @@ export class Selection {
     observeFields(this);
   }
 
-  /** The one row that is selected. */
   get line(): GridLine | undefined {
     const { rows, state } = this.#grid;
     if (this.chosen) {
@@ -37,7 +42,10 @@ export class Selection {
     );
   }
 
-  /** The way to the selected member, if it stands below others: one of the first level may have its code. */
+  /**
+   * The path of the selected member, if it is below another member. The first level may contain a member with
+   * the same code.
+   */
   get #wayBelow(): string | undefined {
     const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
     const isOfMember =
@@ -45,7 +53,10 @@ export class Selection {
     return path.length > 1 && isOfMember ? writeWay(path) : undefined;
   }
 
-  /** Where the member that the widget names stands among the rows of the first level, if it does. */
+  /**
+   * Returns the index of the record's selected member among the rows of the first level. Undefined if the
+   * member is not on this page.
+   */
   findIndex(): number | undefined {
     const { gridData, gridView, widgetData } = this.#grid.state;
     const index = readAmount(widgetData.selectedMember?.index) ?? -1;
@@ -55,14 +66,14 @@ export class Selection {
     return Math.floor(index / pageSize) === currentPage - 1 ? index % pageSize : undefined;
   }
 
-  /** Shows this row alone as selected, or none. */
+  /** Shows only this row as selected, or no row. */
   choose(line: GridLine | undefined): void {
     this.chosen = { line: line?.row?.hostcode === undefined ? undefined : line };
   }
 
   /**
-   * Shows a member as selected before the server knows of it, or none if it was that already. Gives what
-   * takes that back.
+   * Shows a member as selected before the server answers. If the member was already selected, the selection
+   * is removed. Returns a function that reverts this.
    */
   mark(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
     const { widgetRecord } = this.#grid.host;
@@ -78,21 +89,26 @@ export class Selection {
     };
   }
 
-  /** Another one may have been selected meanwhile, or refused before. */
+  /**
+   * Returns the last selection that was not refused. The user may have selected several members before the
+   * first answer arrived.
+   */
   #withoutRefused<Selected>(selected: Selected): Selected {
     const key = Object(selected);
     if (!this.#refused.has(key)) return selected;
     return this.#withoutRefused(this.#refused.get(key) as Selected);
   }
 
-  /** The widget's own member counts again, unless the server is still to hear of another one. */
+  /**
+   * Shows the record's selected member again, unless the server has not yet answered a selection by the user.
+   */
   settle(): void {
     if (this.asked.length === 0) this.chosen = undefined;
   }
 
   /**
-   * Who selects a member again ends that, also where nobody has heard that it was selected. So the
-   * server alone knows what a click on this row has done.
+   * Shows what the server says about the member that was clicked. A second click removes the selection, but
+   * the answer to the first one may have been lost. So only the server knows whether the member is selected.
    */
   confirm(line: GridLine, told: unknown): void {
     const { encodedHostCode, hostCode } = toObject(told);
@@ -102,17 +118,24 @@ export class Selection {
     this.choose(isSelected ? line : undefined);
   }
 
-  /** Whether the widget names another member than before. One that was clicked here is in view. */
+  /**
+   * Whether the record has another selected member than before. A member that was clicked in this grid
+   * doesn't count, because it is already visible.
+   */
   isOther({ selectedMember }: WidgetData): boolean {
     const code = this.#grid.state.widgetData.selectedMember?.encodedHostCode;
     const known = [selectedMember?.encodedHostCode, this.chosen?.line?.row?.encodedHostcode];
     return this.asked.length === 0 && !known.includes(code);
   }
 
-  /** Follows what the widget names while its rows stay. Tells whether that is another member. */
+  /**
+   * Call when the selected member in the record may have changed, but not the rows. Returns whether it has
+   * changed.
+   */
   follow(before: WidgetData): boolean {
     const { selectedMember } = this.#grid.state.widgetData;
-    // Only the user's own choice tells which one it is of the rows below others.
+    // Keep the row that the user has selected. For rows below others, the record doesn't tell which of them
+    // it is.
     const { hostcode } = this.chosen?.line?.row ?? {};
     if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
     if (isSameMember(selectedMember, before.selectedMember) || this.asked.length > 0) return false;
@@ -121,7 +144,10 @@ export class Selection {
   }
 }
 
-/** Servers name it again with whatever they tell, some at another place after rows have changed theirs. */
+/**
+ * Compares only the codes. Servers send the selected member with each answer, and its index can change when
+ * the rows are sorted.
+ */
 function isSameMember(one: SelectedMember = {}, other: SelectedMember = {}): boolean {
   return one.encodedHostCode === other.encodedHostCode && one.hostCode === other.hostCode;
 }

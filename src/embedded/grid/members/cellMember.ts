@@ -5,20 +5,20 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
 
-/** What a cell is about: the member of its row, or that of its column. */
+/** The member that a cell belongs to. It is either in the row or in the column of the cell. */
 export interface CellMember {
   readonly hostcode?: string | undefined;
   readonly encodedHostcode?: string | undefined;
   readonly memberName?: string | undefined;
   readonly memberDescription?: string | undefined;
-  /** Its place among those beside it. */
+  /** The index among the members beside it. */
   readonly focusIndex?: number | undefined;
   readonly groupBy?: number | undefined;
   readonly leaf?: boolean | undefined;
-  /** One, or two that are compared. */
+  /** One date, or two that are compared. */
   readonly dates?: readonly string[] | undefined;
   readonly seriesId?: unknown;
-  /** The part of a scattergram that the cell stands for. */
+  /** The part of a scattergram that the cell represents. */
   readonly xMin?: unknown;
   readonly xMax?: unknown;
   readonly yMin?: unknown;
@@ -33,7 +33,10 @@ export interface FocusStep {
 
 type Side = "row" | "column";
 
-/** Where the members of this grid stand. For some questions, dates count as members. */
+/**
+ * Whether the members of this grid are its rows or its columns. `more` lists other groupings that the caller
+ * treats like members, such as "dateTime".
+ */
 export function sideOf({ host }: GridWidget, ...more: readonly string[]): Side {
   const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
   return ["firstBy", "flatView", ...more].includes(String(grouping)) ? "row" : "column";
@@ -80,12 +83,16 @@ export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side)
   };
 }
 
-/** The server may tell it no more while somebody still enters figures there. */
+/**
+ * The server may have removed the header while the user enters figures in its column. Then use the old one.
+ */
 function headerOf({ state }: GridWidget, { colId, header }: ColumnDef): HeaderInfo | undefined {
   return findHeader(colId, state.gridData.columns) ?? header;
 }
 
-/** From the first level down. Nothing where the cell stands in no path. */
+/**
+ * Returns the path from the first level down to the member, or undefined if the cell belongs to no member.
+ */
 export function focusPathOf(
   grid: GridWidget,
   { line, def }: GridPlace,
@@ -93,7 +100,7 @@ export function focusPathOf(
 ): readonly FocusStep[] | undefined {
   if (side === "column") {
     const { hostcode: hostCode, name: memberDescription } = headerOf(grid, def) ?? {};
-    // Columns of dates and of line items are no members.
+    // Columns with dates or line items are not members.
     if (hostCode === undefined) return undefined;
     return [{ hostCode, memberDescription, keyDim: keyDimensionOf(grid, 1) }];
   }

@@ -7,7 +7,7 @@ import { typeOf } from "../state/readGridState.ts";
 import type { SelectedBy } from "../state/swapGrid.ts";
 import { type CellMember, focusPathOf, memberOf, sideOf } from "./cellMember.ts";
 
-/** Shows what is below a member, in the same widget or in a dashboard that is linked to it. */
+/** Drills into a member, or offers the dashboards that are linked to it. */
 export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseEvent): void {
   const { widgetId, widgetRecord } = grid.host;
   const member = memberOf(grid, place, sideOf(grid));
@@ -15,7 +15,7 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
   const selectedBys = sortByLevel(grid.state.widgetData.selectedBys ?? []);
   if (offersLinks(grid, place, member, selectedBys, target as Element)) return;
 
-  // Those on show are not to stay where others come.
+  // End the entry of figures. Otherwise, the present rows would stay in their places.
   grid.entering.leave();
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
@@ -33,7 +33,7 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
   });
 }
 
-/** The record's own list stays in its order. */
+/** Returns a copy, because the list belongs to the page's record. */
 function sortByLevel(selectedBys: readonly SelectedBy[]): readonly SelectedBy[] {
   return selectedBys.toSorted((one, other) => (one.drillOrder ?? 0) - (other.drillOrder ?? 0));
 }
@@ -59,12 +59,12 @@ function describePath(
   if (typeOf(grid.host.widgetRecord) === "dimensionexception" && isCounted) {
     return path.with(-1, { ...last, row: line.row?.rowId, column: def.colId } as typeof last);
   }
-  // Below the last level there is nothing.
+  // There is nothing below the last level, so drill only into the level above.
   const isDeepest = placeOfFirst(selectedBys) + path.length >= selectedBys.length;
   return isDeepest ? path.slice(0, -1) : path;
 }
 
-/** Tells whether the page shows the dashboards that are linked to the member. */
+/** Has the page offer the dashboards that are linked to the member. Returns false if there are none. */
 function offersLinks(
   grid: GridWidget,
   place: GridPlace,
@@ -93,7 +93,10 @@ interface LinkStep {
   readonly keyDim: { readonly keyName?: unknown; readonly dimensionName?: unknown };
 }
 
-/** What was drilled into on the way to the grid. */
+/**
+ * Returns the members into which the user has drilled before, unless `steps` has a member of the same
+ * dimension.
+ */
 function listBreadcrumbs(filters: unknown, steps: readonly LinkStep[]): readonly object[] {
   return toList<JsonObject>(filters)
     .filter(({ group }) => group === "breadcrumb")

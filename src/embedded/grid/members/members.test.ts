@@ -14,7 +14,7 @@ const SELECTED_BYS = [
 ];
 const CLICK = { target: null, pageX: 5, pageY: 6 } as unknown as MouseEvent;
 
-/** A grid whose page keeps what it was asked for. */
+/** Creates a grid on a simulated page. `page` records the page's calls. */
 function start(fields: JsonObject, row: JsonObject, column = "sales") {
   const page = {
     updateWidgetContext: vi.fn(),
@@ -113,7 +113,7 @@ test("a member without others below it leads to the dashboards that are linked t
   const { grid, place, page } = start({ properties: { widgetContent }, filters }, row);
   drillFrom(grid, place, CLICK);
   expect(page.updateWidgetContext).not.toHaveBeenCalled();
-  // What the row itself says of a dimension counts.
+  // For a dimension that both have, the member of the row counts, not that of the filter.
   expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
     { hostCode: ["R-1"], keyDim: { dimensionName: "Region" } },
     { hostCode: ["City"], keyDim: { dimensionName: "City" } },

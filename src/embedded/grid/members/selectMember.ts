@@ -14,7 +14,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import { typeOf } from "../state/readGridState.ts";
 import { type CellMember, findSelectedBy, focusPathOf, memberOf, sideOf } from "./cellMember.ts";
 
-/** The widgets that are linked to this one follow. Who selects a member again ends that. */
+/**
+ * Selects a member, which also changes the widgets that are linked to this one. If it was already selected,
+ * this removes the selection.
+ */
 export async function selectMember(grid: GridWidget, place: GridPlace): Promise<void> {
   const { host, selection, wishes } = grid;
   const { changes } = wishes;
@@ -41,7 +44,7 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
     const asked = request(addressOf(...path), { method: "POST", body });
     const answer = await forOpenDashboard(asked, sid);
     const turn = selection.asked.indexOf(body);
-    // A later selection that has been answered before holds.
+    // The answer to a later selection has already arrived. It takes precedence.
     if (answer === undefined || turn < 0) return;
     selection.asked = selection.asked.slice(turn + 1);
     const own = take(grid, answer, wishes.changes !== changes);
@@ -56,7 +59,9 @@ export async function selectMember(grid: GridWidget, place: GridPlace): Promise<
   }
 }
 
-/** On the pages before this one. Without pages, a row knows its place among all. */
+/**
+ * Returns the number of rows on the pages before this one. Without pages, `index` already counts all rows.
+ */
 function countRowsBefore({ state }: GridWidget): number {
   const { pageSize, currentPage } = state.gridData.pageData ?? {};
   if (state.gridView.infiniteGridScrolling || !pageSize || !currentPage) return 0;
@@ -64,8 +69,9 @@ function countRowsBefore({ state }: GridWidget): number {
 }
 
 /**
- * The rows of this grid are there already, some of them opened. Its user may have changed more of it since.
- * Gives what else the answer tells of it.
+ * Passes the answer to the page, but without the rows of this grid, because some of them may be expanded. If
+ * the grid has changed since the request (`isOutdated`), its settings are left out, too. Returns the rest of
+ * the answer if it is about this grid.
  */
 function take({ host }: GridWidget, answer: unknown, isOutdated: boolean): JsonObject | undefined {
   const given = toObject(answer);
@@ -76,7 +82,9 @@ function take({ host }: GridWidget, answer: unknown, isOutdated: boolean): JsonO
   return isOwn ? own : undefined;
 }
 
-/** What people know about the member may be on show. */
+/**
+ * The page may be showing what users have written about the selected member, so tell it which one that is.
+ */
 function tellKnowledge(grid: GridWidget, member: CellMember, memberDisplayText: string): void {
   const { keyId, dimId, displayText } = findSelectedBy(grid, member.groupBy) ?? {};
   if (!(Number(keyId ?? -1) >= 0)) return;

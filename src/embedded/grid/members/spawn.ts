@@ -9,7 +9,7 @@ import { type CellMember, memberOf, sideOf } from "./cellMember.ts";
 
 type Describe = (grid: GridWidget, place: GridPlace) => object | undefined;
 
-/** By the type of the grid's widget, what a further one beside it is about. */
+/** For each type of widget, returns the settings of the new widget that a double click adds. */
 const SPAWNED: Readonly<Record<string, Describe>> = {
   dimensionexception(grid, place) {
     const member = memberOf(grid, place, sideOf(grid));
@@ -35,9 +35,9 @@ const SPAWNED: Readonly<Record<string, Describe>> = {
   trend: (grid, place) => ({ startdate: nameDate(dateOf(grid, place)) }),
 };
 
-/** Puts a further widget beside this one, about what was clicked. */
+/** Adds a widget about the clicked cell to the dashboard. */
 export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: MouseEvent): void {
-  // Sums are about nobody.
+  // Totals belong to no member.
   if (place.isTotal) return;
   const { widgetId, widgetRecord } = grid.host;
   const tabWidgetId = widgetRecord.get("tabWidgetId");
@@ -51,7 +51,7 @@ export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: 
   if (about) spawnWidget(widgetId, [pageX, pageY], tabWidgetId, about);
 }
 
-/** The members that were counted at one date. */
+/** Adds a widget with the members that were counted at the date of the cell. */
 function spawnExceptions(
   grid: GridWidget,
   place: GridPlace,

@@ -44,7 +44,7 @@ const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 const figuresOf = (grid: GridWidget, id: string) =>
   grid.rows.lines.map(({ row }) => read(row?.[id]));
 type Figures = { readonly this_1: number; readonly last_1: number };
-/** Of this year, up to now. */
+/** The months in the date range of the columns: this year, up to now. */
 const MONTHS = 12;
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
 
@@ -98,7 +98,7 @@ test("a column can be worked out from others, and be removed again", async () =>
     figuresOf(grid, one),
   );
   for (const [row, value] of difference.entries()) {
-    // Each of the three is rounded by itself.
+    // The three figures are rounded separately.
     expect(Math.abs((now[row] ?? 0) - (past[row] ?? 0) - value)).toBeLessThanOrEqual(1.5);
   }
   openColumn(grid, id);

@@ -12,13 +12,13 @@ import { TotalsSwitches } from "./TotalsSwitches.ts";
 
 interface Opened {
   readonly beside: Element;
-  /** What it is about is looked up anew after each change. */
+  /** Returns what the menu is about. Called again after each change of the grid. */
   readonly aim: () => MenuTarget;
-  /** Whether the dashboard is still there in which it was opened. */
+  /** Whether the dashboard in which the menu was opened is still open. */
   readonly isOpen: () => boolean;
 }
 
-/** The one menu of a grid that is open: of a column, a group of them, or a cell. */
+/** The open menu of a grid. It belongs to a column, a group of columns, or a cell. */
 export class GridMenu {
   readonly #grid: GridWidget;
   readonly #totals: TotalsSwitches;
@@ -40,7 +40,7 @@ export class GridMenu {
 
   #open(beside: Element, aim: Opened["aim"]): void {
     this.opened = { beside, aim, isOpen: watchDashboard() };
-    // It would come up as soon as its user may do more.
+    // An empty menu is not visible. But it would appear as soon as the user switches to editing.
     if (this.entries.length === 0) this.close();
   }
 
@@ -70,20 +70,21 @@ export class GridMenu {
     ]);
   }
 
-  /** Several sums can be switched one after the other. All other menus close. */
+  /** Closes the menu, except for the menu of totals, in which the user may want to switch several. */
   choose({ act }: MenuItem): void {
     if (!this.opened?.isOpen()) {
       this.close();
       return;
     }
-    // Rows that stay for the next figure would hide what it does.
+    // While the user enters figures, the rows stay in their places. That would hide the result.
     this.#grid.entering.leave();
     if (this.target?.place?.isTotal) {
       act?.();
       return;
     }
     this.close();
-    // A window that opens now gives the focus back to where it is after the menu.
+    // Wait until the menu has closed and returned the focus. A dialog that opens now will later return the
+    // focus to the same element.
     if (act) setTimeout(act);
   }
 
@@ -100,7 +101,7 @@ export class GridMenu {
   }
 }
 
-/** What is not offered may leave lines with nothing between them. */
+/** Removes separators that have no items between them, because these items are not offered. */
 function tidyLines(entries: readonly MenuEntry[]): readonly MenuEntry[] {
   const kept = entries.filter((entry, index) => entry !== "line" || entries[index - 1] !== "line");
   return kept.slice(kept[0] === "line" ? 1 : 0, kept.at(-1) === "line" ? -1 : undefined);

@@ -13,7 +13,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     beside?.setAttribute("aria-expanded", "true");
     return () => beside?.removeAttribute("aria-expanded");
   }, [beside]);
-  // The page may take the grid away, and show it again elsewhere.
+  // The page may remove the grid, and show it again later. The menu must not open again then.
   useEffect(() => menu.close, [menu]);
   if (!beside || !target || entries.length === 0) return null;
   const { def, place } = target;
@@ -21,7 +21,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
     <ContextMenu
       label={String(readName(place?.line.row, def) ?? def.headerName)}
       entries={entries}
-      // It opens beside the whole column, whose figures stay in view.
+      // Opens beside the whole header, so that the figures of the column stay visible.
       beside={beside.closest(".widgetgrid-header-cell") ?? beside}
       onChoose={menu.choose}
       onClose={menu.close}

@@ -5,12 +5,12 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 
-/** What a menu is about: a column, a group of them, or a cell. */
+/** What a menu is about: a column, a group of columns, or a cell. */
 export interface MenuTarget {
   readonly def: ColumnDef;
-  /** Undefined for a header. */
+  /** Undefined if the menu belongs to a header. */
   readonly place: GridPlace | undefined;
-  /** Under which requests name it. */
+  /** The id of the column or row in requests. */
   readonly field: string;
   readonly header: HeaderInfo;
   readonly items: readonly ServerMenuItem[];
@@ -19,13 +19,13 @@ export interface MenuTarget {
 export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
   const field = def.colId;
-  // What stands on the chart is marked in the state alone.
+  // The header in the state has the current tick of "Show on Graph". The one in `def` may be older.
   const header = findHeader(field, columns, rows) ?? def.header;
   const items = header.menuItems ?? def.menuItems ?? [];
   return { def, place: undefined, field, header, items };
 }
 
-/** The header of a row, or the name of a sum. */
+/** Call for row headers and for the names of totals. */
 export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
   const { def, line } = place;
   const { columns, rows } = state.gridData;

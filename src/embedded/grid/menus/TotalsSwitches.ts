@@ -26,7 +26,7 @@ const SECONDARY: Sums = {
 };
 const CHECKED: Switch = ["IDS_SHOW_SUB_TOTALS", "hideGridCheckedTotals"];
 
-/** Which sums of a grid are on show. */
+/** The menu items that show or hide the totals and averages of a grid. */
 export class TotalsSwitches {
   readonly #grid: GridWidget;
 
@@ -34,7 +34,7 @@ export class TotalsSwitches {
     this.#grid = grid;
   }
 
-  /** Nothing for menus that have nothing to do with sums. */
+  /** Returns no items if the menu has nothing to do with totals. */
   listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
     const isForSums = place ? place.isTotal : isOfSums(header);
@@ -43,14 +43,17 @@ export class TotalsSwitches {
     return isOfMembers ? this.#listLost() : [];
   }
 
-  /** By where they stand. A grid that is turned over names both the other way round. */
+  /** The items for totals in columns and in rows. In a swapped grid, their flags are exchanged. */
   get #sums(): Readonly<Record<Side, Sums>> {
     return isSwapped(this.#grid.host.widgetRecord)
       ? { columns: PRIMARY, rows: SECONDARY }
       : { columns: SECONDARY, rows: PRIMARY };
   }
 
-  /** Where none is left, there is no menu of theirs to bring them back. */
+  /**
+   * If no totals are visible, they have no menu. So the menu of the member column has the items that show
+   * them again.
+   */
   #listLost(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
     const isHidden = ({ averages, totals }: Sums) =>
@@ -79,7 +82,7 @@ export class TotalsSwitches {
     }));
   }
 
-  /** Ticked at once, and as before if the server refuses. */
+  /** Changes at once, and back if the server refuses the change. */
   #isHidden(flag: SumFlag): boolean {
     return this.#grid.wishes.isHidden(flag) ?? this.#grid.state.gridView[flag];
   }

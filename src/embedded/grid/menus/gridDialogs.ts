@@ -9,9 +9,9 @@ import { changeGrid } from "../changeGrid.ts";
 import type { MenuCall } from "./menuItems.ts";
 
 /*
- * The windows to which the menus of a grid lead. A new one is a view of ours: `createDialog` puts it into
- * a window of the page. Those that are opened by a `type` are the page's own. Pages know these types
- * and the names of what comes with them, so they stay as they are, and none is added.
+ * The dialogs that the menus of a grid open. A new dialog must be a view of this project, opened with
+ * `createDialog`. Dialogs with a `type` belong to the page. Pages depend on these types and on the names of
+ * the other fields, so don't change or add any.
  */
 
 export function openHighlighting({ grid, target }: MenuCall): void {
@@ -53,7 +53,7 @@ export function openPrecision({ grid, target, beside }: MenuCall): void {
   dialog?.showBy(beside, "tl-tl?");
 }
 
-/** By what the figures of some dates alone are filtered. */
+/** Opens the filters that apply to the figures of some dates only. */
 export function openDateFilters({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const dashboard = dashboardRecord();
@@ -112,14 +112,14 @@ export function openHeader({ grid, target }: MenuCall): void {
     };
     const options = { action: "setCustomDateHeader", explain };
     const isSaved = isOpen() && (await changeGrid(grid, fields, options));
-    // The window stays open, and says why.
+    // The dialog stays open, and shows this reason.
     if (!isSaved) refuse(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
     {
       hostContainer: { onCalloutCancel: () => dialog?.close() },
-      // Tells it from that of another widget, where the page has one window for all.
+      // Some pages have only one dialog for all widgets. By this id, they know which widget it is for.
       widgetId,
       previousCustomHeaderConfig: toObject(setup).customHeaderConfiguration ?? null,
       dateSetupIndex,
@@ -127,7 +127,7 @@ export function openHeader({ grid, target }: MenuCall): void {
       appliedFilters: widgetRecord.get("filters"),
       onSave: save,
     },
-    // A click beside it would lose what was written.
+    // `closesOnMask` is not set, because a click beside the dialog would delete what the user has typed.
     { width: 300, height: 465, isResizable: true },
   );
   dialog?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");

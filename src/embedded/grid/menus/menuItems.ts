@@ -19,7 +19,7 @@ import {
 import type { MenuTarget } from "./MenuTarget.ts";
 import { sortFromMenu } from "./sortFromMenu.ts";
 
-/** What an item was chosen for. */
+/** What the chosen item is applied to. */
 export interface MenuCall {
   readonly grid: GridWidget;
   readonly target: MenuTarget;
@@ -29,11 +29,11 @@ export interface MenuCall {
 
 interface ItemKind {
   readonly label: keyof EmbeddedTexts;
-  /** Without it, the item is shown but can't be chosen. */
+  /** Without this, the item is disabled. */
   readonly act?: (call: MenuCall) => void;
 }
 
-/** What a server can offer, by the names that it uses. */
+/** All items that a server can offer, by the server's names for them. */
 const KINDS: Readonly<Record<string, ItemKind>> = {
   remove: {
     label: "IDS_BTN_REMOVE_R",
@@ -80,27 +80,32 @@ const KINDS_BY_NAME = new Map(
   Object.entries(KINDS).map(([name, kind]) => [name.toLowerCase(), kind]),
 );
 
-/** Of what a cross tab can show the parts. */
+/** In a cross tab, the user chooses whether "Mix" shows shares of the column, the row or the total. */
 const MIXES = {
   IDS_ST_COLUMN: "mixColumns",
   IDS_ST_ROW: "mixRows",
   IDS_ST_TOTAL: "mixTotals",
 } as const;
 
-/** Nothing where its user lacks the right. */
+/** Returns undefined for unknown items, and if the user lacks the permission. */
 function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
   const key = name.toLowerCase();
   return key === "showcomp" && !isAllowed("engineComparative") ? undefined : KINDS_BY_NAME.get(key);
 }
 
-/** The class of the button that opens these items. Without any for its user, there is no button. */
+/**
+ * Returns the class of the button for a menu with these items, or undefined if the user can't choose any of
+ * them.
+ */
 export function menuButtonClass(items: readonly ServerMenuItem[] = []): string | undefined {
   const offered = items.filter(kindOf);
   if (offered.some(({ viewer }) => viewer)) return "group-menu-icon";
   return offered.some(({ editor }) => editor) ? "group-menu-icon is-for-editors" : undefined;
 }
 
-/** Nothing where it is not offered to this user, or not at present. */
+/**
+ * Returns undefined if the item is not offered to this user, or not in the current mode (viewing or editing).
+ */
 export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
   const name = item.name.toLowerCase();
   const kind = kindOf(item);
@@ -109,7 +114,7 @@ export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | u
   return {
     text: getResourceText(label),
     act: act && (() => act(call)),
-    // The server names the state of what has one.
+    // Undefined for items without a tick.
     isTicked: item.checked,
     ...(name === "delta" && listDeltas(call)),
     ...(name === "mix" && hasMixTypes(call.grid) && listMixes(call)),
@@ -146,7 +151,7 @@ function toggle(action: string) {
     void changeGrid(grid, { dataIndex: target.field }, { action });
 }
 
-/** Shows what a measure is worked out from, or no longer does. */
+/** Shows or hides the figures from which a measure is calculated. */
 function toggleParts({ grid, target }: MenuCall): void {
   void changeGrid(grid, { expandedColumnDataIndex: target.field });
 }
@@ -162,7 +167,7 @@ function openSparkline({ grid: { host }, target: { field, header } }: MenuCall):
   host.invokeApi("spawnSparklineSetupDialog", widgetRecord, field, getSid(), ...options);
 }
 
-/** The members at the date of a column, or of a row. */
+/** Adds a widget with the members at the date of this column or row. */
 function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
   const startDate = place ? readName(place.line.row, def) : def.headerName;
   const { widgetId, widgetRecord } = host;

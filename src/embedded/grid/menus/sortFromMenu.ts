@@ -6,7 +6,10 @@ import type { SortDirection } from "../state/sort.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
 import type { MenuCall } from "./menuItems.ts";
 
-/** By what is shown, or by the codes of the members. */
+/**
+ * Returns the action of a menu item. With `isHostCode`, it sorts by the members' host codes instead of the
+ * displayed text.
+ */
 export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
   return ({ grid, target }: MenuCall): void => {
     const { field } = target;
@@ -22,7 +25,10 @@ export function sortFromMenu(direction: SortDirection, isHostCode: boolean) {
   };
 }
 
-/** Elsewhere the columns change their places as well, so that all has to come anew. */
+/**
+ * Whether this sorts only the rows. Otherwise, the columns change as well, and the whole grid must be loaded
+ * again.
+ */
 function sortsRows({ host: { widgetRecord } }: GridWidget, { place, field }: MenuTarget): boolean {
   const grouping = widgetRecord.getPath("properties.columnsGroupedBySansDefault");
   const putsColumnsInOrder =

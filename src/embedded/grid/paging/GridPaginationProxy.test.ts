@@ -25,7 +25,7 @@ test("each of several quick clicks turns a page", async () => {
   for (const _ of [1, 2]) proxy.goToPage(proxy.getCurrentPage() + 1);
   await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
   expect(grid.state.gridData.pageData?.currentPage).toBe(3);
-  // Back again before the other one has come.
+  // Go to another page and back, before the first answer arrives.
   for (const page of [3, 2]) expect(proxy.goToPage(page)).toBe(true);
   await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
   expect(proxy.getCurrentPage()).toBe(2);

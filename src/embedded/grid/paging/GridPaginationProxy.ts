@@ -1,6 +1,6 @@
 import type { GridWidget } from "../GridWidget.ts";
 
-/** Leads from page to page. Its pages count from 0. */
+/** The pages of a grid. They count from 0. */
 export class GridPaginationProxy {
   readonly #grid: GridWidget;
 
@@ -12,12 +12,11 @@ export class GridPaginationProxy {
     return this.#grid.state.gridData.pageData;
   }
 
-  /** Another page is on its way. */
   get isLoading(): boolean {
     return this.#grid.wishes.find("page") !== undefined;
   }
 
-  /** The one that is on show, or is to be as soon as it comes. */
+  /** Returns the current page, or the one that is loading. */
   getCurrentPage(): number {
     return (this.#grid.wishes.find("page") ?? this.#pageData?.currentPage ?? 1) - 1;
   }
@@ -26,7 +25,10 @@ export class GridPaginationProxy {
     return this.#pageData?.totalPages ?? 0;
   }
 
-  /** Not a number, as the next one, where the server doesn't tell it: the bar then says nothing of it. */
+  /**
+   * Returns NaN if the server doesn't send the size. The toolbar then leaves it out. The same applies to the
+   * number of rows.
+   */
   getPageSize(): number {
     return this.#pageData?.pageSize ?? Number.NaN;
   }
@@ -35,7 +37,7 @@ export class GridPaginationProxy {
     return this.#pageData?.totalRecords ?? Number.NaN;
   }
 
-  /** Tells whether there is another page of this number, which then comes. */
+  /** Returns false if the page doesn't exist, or is already the current one. */
   goToPage(page: number): boolean {
     const exists = Number.isInteger(page) && page >= 0 && page < this.getTotalPages();
     if (!exists || page === this.getCurrentPage()) return false;

@@ -13,11 +13,10 @@ import "./paging-toolbar.css";
 
 type Props = {
   grid: GridWidget;
-  /** Another page begins at its top. */
+  /** Called when the user goes to another page, which must be shown from its top. */
   onTurn: () => void;
 };
 
-/** Which rows are on show, and the way to the other pages. */
 export const PagingToolbar = observer(function PagingToolbar(props: Props) {
   const { grid } = props;
   const [proxy] = useState(() => new GridPaginationProxy(grid));
@@ -28,7 +27,7 @@ export const PagingToolbar = observer(function PagingToolbar(props: Props) {
 
 const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPaginationProxy }) {
   const texts = useEmbeddedTexts();
-  // The button that leads to the last page can't be pressed there.
+  // Keeps the focus in the toolbar when its button is disabled, such as "next" on the last page.
   const panel = useRef<HTMLDivElement>(null);
   useHeldFocus(panel);
   const { isLoading } = proxy;
@@ -40,7 +39,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
   );
-  /** In place of the number of the page. */
+  /** What the user is typing instead of the page number. */
   const [typed, setTyped] = useState<string>();
   const turnTo = (target: number) => {
     setTyped(undefined);
@@ -48,7 +47,7 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
   };
   return (
     <div ref={panel} className="paging-panel">
-      {/* Screen readers hear of the rows that have come, not of those that are on their way. */}
+      {/* Screen readers announce the rows when they have loaded, not while they are loading. */}
       <span className="paging-rows" aria-live={isLoading ? "off" : "polite"} aria-atomic>
         <b>{formatCount(first)}</b> {texts.PAGING_TO} <b>{isLoading ? "?" : formatCount(last)}</b>{" "}
         {texts.PAGING_OF} <b>{formatCount(count)}</b>
@@ -73,23 +72,23 @@ const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPa
 
 type FieldProps = {
   page: number;
-  /** In its place. */
+  /** What the user is typing instead of `page`. */
   typed: string | undefined;
   onType: (text?: string) => void;
   onEnter: (page: number) => void;
 };
 
-/** Takes digits alone, and goes to the page with Enter. Escape gives up what was typed. */
+/** Accepts only digits. Enter opens the page, and Escape restores the number of the current one. */
 function PageField({ page, typed, onType, onEnter }: FieldProps) {
   const texts = useEmbeddedTexts();
   const text = typed ?? String(page);
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     const isGivenUp = event.key === "Escape" && typed !== undefined;
     if (event.key !== "Enter" && !isGivenUp) return;
-    // They would also send a form around the view, or close a window.
+    // Otherwise, Enter could also submit a form around the view, and Escape close a dialog.
     event.preventDefault();
     flushSync(() => (isGivenUp ? onType() : onEnter(Number(narrow(text)))));
-    // The next number is typed in place of this one.
+    // Select the number, so that the next one replaces it.
     event.currentTarget.select();
   };
   return (
@@ -97,11 +96,12 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
       value={text}
       inputMode="numeric"
       aria-label={texts.PAGING_PAGE}
-      // Whoever clicks here wants another page, not one more digit.
+      // Select the number, so that typing replaces it.
       onClick={({ currentTarget }) => typed === undefined && currentTarget.select()}
       onInput={({ currentTarget }) => onType(currentTarget.value.replace(/\P{Nd}/gu, ""))}
       onKeyDown={onKeyDown}
-      // Who leaves it sees which page is on show. Who looks into another window goes on typing.
+      // When the user leaves the field, it shows the current page again. But if they only switch to another
+      // window, they can continue to type.
       onBlur={() => document.hasFocus() && onType()}
     />
   );

@@ -1,7 +1,7 @@
 import { groupThousands } from "../../../shared/core/numbers.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
 
-/** With its thousands apart; empty for what is no number. */
+/** Returns a text such as "1,234", or "" for NaN. */
 export function formatCount(value: number): string {
   return Number.isFinite(value) ? groupThousands(String(Math.trunc(value)), getDecimalSign()) : "";
 }

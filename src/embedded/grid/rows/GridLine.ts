@@ -8,12 +8,12 @@ interface PathStep {
   readonly description?: string;
 }
 
-/** One line of the grid: a row, or the place of one that has not come yet. */
+/** One line of the grid: a row, or an empty line for a row that has not loaded yet. */
 export class GridLine {
-  /** Its place among those with the same parent. */
+  /** The position among the lines with the same parent, from 0. */
   readonly index: number;
   readonly parent: GridLine | undefined;
-  /** Nobody knows whether its row still holds. */
+  /** Whether the row may have changed at the server, and must be loaded again. */
   isOutdated = false;
   readonly #wishes: Wishes | undefined;
   #row: GridRecord | undefined;
@@ -27,22 +27,25 @@ export class GridLine {
     this.row = row;
   }
 
-  /** As the server has it. */
+  /** The row as the server has sent it, without changes that are not answered yet. */
   get row(): GridRecord | undefined {
     return this.#row;
   }
 
-  /** Reads what each change asks of all lines: rows have so many fields that to look one up takes long. */
+  /**
+   * Stores the key and the children separately, because each change needs them from all lines. Rows have so
+   * many fields that looking one up is slow.
+   */
   set row(row: GridRecord | undefined) {
     if (row === this.#row) return;
     this.#row = row;
     this.#key = keyOf(row ?? {});
     if (row?.children) this.#children = this.#makeLines(row.children, this.#children);
-    // A field without a value takes them away; a row without the field says nothing of them.
+    // If the field is empty, there are no rows below. If it is missing, an expanded row keeps the known ones.
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
-  /** Takes over what is told of its member, if anything is. Those below it stay where they are. */
+  /** Updates the row, if there is a new one. The lines below it stay in their places. */
   hold(row: GridRecord | undefined): void {
     if (row) this.row = this.#holdBelow(row);
   }
@@ -62,20 +65,20 @@ export class GridLine {
   }
 
   /**
-   * Undefined until the rows below it have come. Servers leave them out when they tell the row anew: then
-   * those of before stay until they come again.
+   * Undefined until the rows below have loaded. Servers may leave them out when they send the row again. The
+   * known ones then stay until they are loaded again.
    */
   get children(): readonly GridLine[] | undefined {
     return this.#children;
   }
 
-  /** What it shows was told before the last answer, and is asked for again. */
+  /** Whether the figures are from before the last answer. They are then loaded again. */
   get isOld(): boolean {
     const { parent } = this;
     return this.isOutdated || (parent !== undefined && (parent.isOld || !parent.row?.children));
   }
 
-  /** Keeps what stood below the line of the same member before this answer. */
+  /** Takes over the lines below an earlier line of the same member, if the answer has left them out. */
   keepBelow({ children }: GridLine): void {
     if (!children || this.#children || !this.#row?.expanded) return;
     const rows = children.map(({ row = {} }) => row);
@@ -86,22 +89,22 @@ export class GridLine {
     return this.parent ? this.parent.level + 1 : 1;
   }
 
-  /** It can be opened. */
+  /** Whether the row can be expanded. */
   get isGroup(): boolean {
     return this.row !== undefined && !this.row.leaf;
   }
 
-  /** Not before the rows below it have come. */
+  /** Whether the rows below are shown. False until they have loaded. */
   get isOpen(): boolean {
     return this.#children !== undefined && this.isMeantOpen;
   }
 
-  /** The rows below it may be on their way, or have been refused. */
+  /** Whether the row should be expanded. The rows below may still be loading, or have failed to load. */
   get isMeantOpen(): boolean {
     return this.#wishes?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
   }
 
-  /** Undefined where there is nothing to check. */
+  /** Undefined if the row has no checkbox. */
   get isChecked(): boolean | undefined {
     const { checked } = this.row ?? {};
     return checked === undefined
@@ -109,17 +112,20 @@ export class GridLine {
       : (this.#wishes?.findMark(this.key, "checked") ?? checked);
   }
 
-  /** The one of the first level that it stands below, or itself. */
+  /** The first-level line above this one, or this line itself. */
   get top(): GridLine {
     return this.parent?.top ?? this;
   }
 
-  /** The members from the first level down to its own. */
+  /** The members from the first level down to this row. */
   get pathList(): readonly PathStep[] {
     return toList<PathStep>(parseJson(this.row?.path ?? "")).filter(isObject);
   }
 
-  /** Who has selected one of them, or is about to click it, finds it again. */
+  /**
+   * Creates the lines below this one. Members that stay in their places keep their lines, because the user
+   * may have selected one, or may be about to click it.
+   */
   #makeLines(rows: readonly GridRecord[], before: readonly GridLine[] = []): readonly GridLine[] {
     const known = new Map(before.map((line) => [line.key, line]));
     return rows.map((row, index) => {

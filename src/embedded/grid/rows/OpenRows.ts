@@ -4,10 +4,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import { readRecords } from "../state/readRecords.ts";
 import type { GridLine } from "./GridLine.ts";
 
-/** Stands for no single member. */
+/** Sent in place of a host code when all rows are collapsed. */
 const ALL_ROWS = "01";
 
-/** Opens and closes the rows of a grid. The server keeps which stand open. */
+/** Expands and collapses the rows of a grid. The server stores which of them are expanded. */
 export class OpenRows {
   readonly #grid: GridWidget;
 
@@ -23,13 +23,13 @@ export class OpenRows {
     else void this.open(line);
   }
 
-  /** A second click while the rows are on their way changes nothing. */
+  /** Does nothing if the rows below are already loading, for example after a double click. */
   async open(line: GridLine): Promise<void> {
     const { row, key } = line;
     if (!row || !this.canOpen(line) || line.isOpen) return;
     if (!row.children) await this.#load(line);
     else if (row.expanded === undefined) {
-      // The server has sent them without being asked, and needs no word of it.
+      // The server has sent the rows below without a request, so it needn't be told that they are shown.
       this.#grid.takeRows(new Set([key]), { expanded: true });
     } else {
       const paths = [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];
@@ -41,14 +41,17 @@ export class OpenRows {
     if (line.isOpen) void this.#mark([line], false, line.row?.hostcode, [line.pathList]);
   }
 
-  /** All rows that stand open, also those below closed ones. */
+  /** Collapses all expanded rows, even those below collapsed ones. */
   closeAll(): void {
     const open = this.#grid.rows.lines.filter(({ parent }) => !parent).flatMap(listOpenLines);
     const paths = open.map(({ pathList }) => pathList);
     if (open.length > 0) void this.#mark(open, false, ALL_ROWS, paths);
   }
 
-  /** The server keeps which rows stood open, and may have left out what is below them. */
+  /**
+   * Call when rows have loaded. The server stores which of them are expanded, but may have left out the rows
+   * below. These are then loaded.
+   */
   readonly openByDefault = (lines: readonly GridLine[]): void => {
     for (const line of lines) {
       const { isOpen, row, children = [] } = line;
@@ -57,7 +60,7 @@ export class OpenRows {
     }
   };
 
-  /** What stands below these rows is of another grouping now. */
+  /** Call when the grouping has changed below some level. Loads the rows below that level again. */
   reopen(): void {
     const level = (this.#grid.state.widgetData.drillOrderChangeStart ?? 0) - 1;
     const stale = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
@@ -65,7 +68,7 @@ export class OpenRows {
     this.openByDefault(stale);
   }
 
-  /** Has the server keep that rows are open, or closed. */
+  /** Makes the server store whether rows are expanded. */
   #mark(
     lines: readonly GridLine[],
     expanded: boolean,
@@ -81,7 +84,7 @@ export class OpenRows {
         describeRequest(this.#grid.host, action, { hostcode, pathsToUpdateTrackingOn }),
       take: () => {
         this.#grid.takeRows(keys, { expanded });
-        // In another order, they may have come without those below them.
+        // If the user has sorted the grid since, the rows below may be missing.
         this.openByDefault(this.#grid.rows.lines.filter(({ key }) => keys.has(key)));
       },
     });
@@ -89,7 +92,7 @@ export class OpenRows {
     return isGranted;
   }
 
-  /** Asks for the rows below one, with the columns that they need. */
+  /** Loads the rows below a line, and the columns that they need. */
   async #load(line: GridLine): Promise<void> {
     const { row, key } = line;
     const { wishes } = this.#grid;
@@ -99,10 +102,10 @@ export class OpenRows {
     const about = { hostcode, pathToExpand, requestExpansionRows: true };
     await wishes.add({
       isQuiet: true,
-      // Where it stands open already, nothing changes.
+      // If the row is already expanded, the request changes nothing at the server.
       isReading: row?.expanded === true,
       rows: { keys, expanded: true },
-      // Under a filter, the member may be gone.
+      // If the filters have changed, the member may be gone.
       describe: () =>
         this.#grid.findLine(key) ? describeRequest(this.#grid.host, "expandrow", about) : undefined,
       take: ({ children, columns, columnWidths }) => {
@@ -113,7 +116,7 @@ export class OpenRows {
         this.openByDefault(this.#grid.findLine(key)?.children ?? []);
         this.#grid.followDay();
       },
-      // Those of before may hold no more: it is shown closed.
+      // If only outdated rows are known, remove them. The row is then shown as collapsed.
       refuse: () => {
         const isTold = this.#grid.findLine(key)?.row?.children !== undefined;
         if (!isTold) this.#grid.rows.change(keys, { children: undefined });
@@ -127,7 +130,7 @@ function listOpenLines(line: GridLine): readonly GridLine[] {
   return line.isMeantOpen ? [line, ...below] : below;
 }
 
-/** Its own path and those of all open rows below it. Nothing for one that is closed. */
+/** Returns the paths of this row and of all expanded rows below it. Empty if the row is collapsed. */
 function listOpenPaths(line: GridLine): readonly GridLine["pathList"][] {
   if (!line.isOpen) return [];
   return [line.pathList, ...(line.children ?? []).flatMap(listOpenPaths)];

@@ -6,12 +6,12 @@ import { readSoleSort, type Sort, writeSort } from "../state/sort.ts";
 import type { Wish } from "../state/Wishes.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
 
-/** Without a size from the server. */
+/** Used if the server sends no page size. */
 const PAGE_SIZE = 100;
 
 const ACTION = "updateWidgetContext";
 
-/** Which rows of the first level a grid asks for, and where they belong. */
+/** Requests rows of the first level, and puts them in their places. */
 export class RowSource {
   readonly #grid: GridWidget;
 
@@ -26,7 +26,7 @@ export class RowSource {
       : Number.POSITIVE_INFINITY;
   }
 
-  /** The rows that the grid holds already: a page, or one block of all. */
+  /** The rows that are stored in the state: the whole page, or one block of an endless grid. */
   get held(): RowBlock {
     const { gridData, gridView } = this.#grid.state;
     const { records: rows, pageData } = gridData;
@@ -35,7 +35,10 @@ export class RowSource {
     return { first, rows, count: Math.max(pageData.totalRecords ?? 0, first + rows.length) };
   }
 
-  /** Has the server put the rows in order, from the first page on unless column and direction stay. */
+  /**
+   * Makes the server sort the rows, and shows the first page. If the column and the direction are the same as
+   * before, the current page stays.
+   */
   sort(sort: Sort): Promise<boolean> {
     const { sort: present, state, wishes } = this.#grid;
     const isSame = present?.colId === sort.colId && present.direction === sort.direction;
@@ -63,7 +66,9 @@ export class RowSource {
     });
   }
 
-  /** A block that somebody has scrolled to. Only one that has never come is urgent. */
+  /**
+   * Returns a request for visible rows that are missing or outdated. With `isUrgent`, only for missing ones.
+   */
   findBlock(isUrgent: boolean): Wish | undefined {
     const { entering, rows } = this.#grid;
     let first = rows.findMissing(isUrgent);
@@ -71,14 +76,14 @@ export class RowSource {
     return {
       isQuiet: true,
       describe: () => {
-        // Another grid may have come meanwhile.
+        // Look again, because the user may have scrolled on, or the rows may have been replaced.
         first = rows.findMissing();
         return first === undefined ? undefined : this.#describeBlock(this.#pageOf(first));
       },
       take: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
         const { records, paging } = this.#complete(swapGrid, this.#pageOf(first));
-        // What else comes with them would have the columns jump.
+        // Use only the rows. With other fields of the answer, the columns would jump while the user scrolls.
         if (records) this.#grid.state.take({ records, paging });
         rows.take(first, records ? this.held : undefined, entering.isHolding);
         this.#handOn(others);
@@ -99,7 +104,7 @@ export class RowSource {
     return describeRequest(host, ACTION, { newGridPage, ...order });
   }
 
-  /** All that there is to see, in the order that is known here. It may begin with the first page again. */
+  /** Returns a request for the whole grid in its known order. The answer may start with the first page. */
   describeAll(): HandlerRequest {
     const sort = readSoleSort(this.#grid.state.gridData.sortInfo);
     if (!sort) return this.describePage();
@@ -107,25 +112,25 @@ export class RowSource {
     return { action: ACTION, widgetId: this.#grid.host.widgetId, sort: [order] };
   }
 
-  /** The same for somebody who stays on a later page, and needs no more than its figures. */
+  /** Like `describeAll`, but if the user is on a later page, requests only the rows of that page. */
   describeFigures(): HandlerRequest {
     const { hasPages, state } = this.#grid;
     const isLater = hasPages && state.gridData.pageData?.currentPage !== 1;
     return isLater ? this.describePage() : this.describeAll();
   }
 
-  /** The rows on show, in whatever order the server has them. */
+  /** Returns a request for the rows of the current page, in the server's order. */
   describePage(): HandlerRequest {
     const { host, state } = this.#grid;
     const { currentPage = 1 } = state.gridData.pageData ?? {};
     return { action: ACTION, widgetId: host.widgetId, NewGridPage: currentPage };
   }
 
-  /** The server may have done its work without sending rows. */
+  /** Applies the answer to a sort. It may contain no rows, although the server has sorted them. */
   #takeOrder({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
     const { state } = this.#grid;
     const { gridData, gridView } = state;
-    // Blocks that stand below each other have to be in one order.
+    // An endless grid must not mix blocks of different orders, so remove all rows.
     const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
     state.take({
       sortInfo: writeSort(sort, gridData.sortInfo),
@@ -133,19 +138,19 @@ export class RowSource {
       ...this.#complete(swapGrid, page),
     });
     this.#grid.showHeld();
-    // Another order is read from its start.
+    // Scroll to the first row of the new order.
     this.#grid.wantedIndex ??= 0;
     this.#handOn(others);
   }
 
-  /** Rows belong to the page that was asked for, unless the answer tells another one. */
+  /** Adds the page number of the request to the rows, unless the answer contains another one. */
   #complete(swapGrid: unknown, currentPage: number): JsonObject {
     const given = withoutNulls(toObject(swapGrid));
     const { pageData } = this.#grid.state.gridData;
     return given.records && pageData ? { paging: { ...pageData, currentPage }, ...given } : given;
   }
 
-  /** The page applies the rest. */
+  /** Passes the other fields of an answer to the page, which applies them. */
   #handOn(others: JsonObject): void {
     if (Object.keys(others).length === 0) return;
     this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});

@@ -8,7 +8,7 @@ test("rows come in blocks as they are looked at, each once", async () => {
   const { rows } = grid;
   expect(rows.lines).toHaveLength(5000);
   expect(rows.lines.filter(({ row }) => row)).toHaveLength(50);
-  // What is only passed by is not asked for.
+  // Rows that the user only scrolls past are not loaded.
   rows.see(2000, 2020);
   rows.see(100, 120);
   await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
@@ -57,7 +57,7 @@ test("a block that fails is told, comes when asked for again, and holds up no ot
   server.fail("viewer/DataHandler.ashx", { status: 500 });
   rows.see(95, 120);
   await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
-  // The first of the two is missing, and nobody asks for it without end.
+  // The first of the two blocks has failed, and is not requested again and again.
   expect(rows.lines[95]?.row).toBeUndefined();
   expect(rows.hasFailed).toBe(true);
   expect(sent).toHaveLength(2);

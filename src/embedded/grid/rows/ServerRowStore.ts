@@ -6,40 +6,52 @@ import type { Wishes } from "../state/Wishes.ts";
 import { changeRows, keyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
-/** Some rows of the first level, and how many there are in all. */
+/**
+ * Consecutive rows of the first level. `first` is the index of the first one, and `count` the number of all
+ * rows at the server.
+ */
 export interface RowBlock {
   readonly first: number;
   readonly rows: readonly GridRecord[];
   readonly count: number;
 }
 
-/** Only what is still looked at after this is asked for. */
+/** Rows are only loaded if they are still visible after this time. */
 const LOAD_DELAY_MS = 100;
 
 /**
- * The rows of a grid as one list: those of the first level, which may come in blocks as they are
- * looked at, and below each open one its own.
+ * The rows of a grid as one list, in which each expanded row is followed by the rows below it. Endless grids
+ * load the rows of the first level in blocks when they become visible.
  */
 export class ServerRowStore {
   readonly #wishes: Wishes;
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
   #top: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
-  /** On which it began, or was known to be old. */
+  /** The day on which the rows were last replaced or marked as outdated, from `dayOfFigures`. */
   #day = dayOfFigures();
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Members are where they were, though the server may have put them elsewhere, or left them out. */
+  /**
+   * Whether the rows keep their places while the user enters figures, although the server may have moved or
+   * removed some.
+   */
   isHolding = false;
-  /** Some of them have changed places with others, and so have those that are still to come. */
+  /**
+   * Whether the server has put new members between the known ones while `isHolding` is set. It is then
+   * unknown which rows follow the known ones.
+   */
   #isReordered = false;
-  /** The blocks that nobody has answered, by their first row. They wait until the user tries again. */
+  /**
+   * The blocks that could not be loaded, by the index of their first row. They are only requested again when
+   * the user retries.
+   */
   failed: ReadonlySet<number> = new Set();
-  /** Another list after each change. */
+  /** Each change assigns a new list. */
   lines: readonly GridLine[] = [];
-  /** The lines in view. */
+  /** The visible lines. `end` is the index after the last one. */
   seen = { first: 0, end: 0 };
 
-  /** `onLoaded` hears of new rows. */
+  /** `onLoaded` is called with the lines of new rows. */
   constructor(wishes: Wishes, onLoaded: (lines: readonly GridLine[]) => void) {
     this.#wishes = wishes;
     this.#onLoaded = onLoaded;
@@ -47,8 +59,8 @@ export class ServerRowStore {
   }
 
   /**
-   * Begins anew with these rows. Others are asked for as soon as they are looked at. Until then they stay
-   * as they were, if they are known to stand in the same order.
+   * Replaces the rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
+   * the old ones are shown until then.
    */
   start(
     { first, rows, count }: RowBlock,
@@ -78,7 +90,7 @@ export class ServerRowStore {
     this.#onLoaded(this.#top.slice(first, first + rows.length));
   }
 
-  /** Gives members their new rows where they are. Others come only once something else is shown. */
+  /** Updates the rows without moving them. New members are not shown until the next `start`. */
   hold({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
     this.isHolding = true;
     const told = new Map(rows.map((row) => [keyOf(row), row]));
@@ -92,19 +104,19 @@ export class ServerRowStore {
     this.#onLoaded(this.#top.filter(({ key }) => told.has(key)));
   }
 
-  /** Some of the rows in view have not come, and won't by themselves. */
+  /** Whether some of the visible rows could not be loaded, and wait until the user retries. */
   get hasFailed(): boolean {
     const { failed, lines, seen } = this;
     const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#startOf(index));
     return failed.size > 0 && lines.slice(seen.first, seen.end).some(isFailed);
   }
 
-  /** What comes now was worked out for other dates than what is there. */
+  /** Whether the rows are from an earlier day, so that newly loaded ones don't match them. */
   get isOfAnotherDay(): boolean {
     return this.#day !== dayOfFigures();
   }
 
-  /** Tells which lines can be seen now. */
+  /** Call when other lines have become visible. Loads those that are missing after a short delay. */
   see(first: number, end: number): void {
     this.seen = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
@@ -112,13 +124,15 @@ export class ServerRowStore {
     this.#timer = setTimeout(this.#wishes.ask, LOAD_DELAY_MS);
   }
 
-  /** Asks again for what has not come. */
   retry(): void {
     this.failed = new Set();
     void this.#wishes.ask();
   }
 
-  /** Where rows come in blocks, all are asked for again as they are looked at. */
+  /**
+   * Marks the rows of an endless grid as outdated, so that they are loaded again when they become visible.
+   * Other grids always get all their rows at once.
+   */
   outdate(): void {
     this.#day = dayOfFigures();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
@@ -130,7 +144,7 @@ export class ServerRowStore {
     clearTimeout(this.#timer);
   }
 
-  /** The server has settled what becomes of some rows. */
+  /** Changes fields of the rows with these keys. */
   change(keys: ReadonlySet<string>, fields: JsonObject): void {
     for (const line of this.#top) {
       const { row, key, children } = line;
@@ -142,7 +156,7 @@ export class ServerRowStore {
     this.update();
   }
 
-  /** Takes over what was done to single lines. */
+  /** Call when single lines have changed. Creates the list of lines again. */
   update(): void {
     const lines: GridLine[] = [];
     const add = (line: GridLine) => {
@@ -154,9 +168,9 @@ export class ServerRowStore {
   }
 
   /**
-   * Adds the answer to what was asked for, or keeps in mind that none has come. With `holds`, members stay
-   * where they are. Who comes next in a list can't be told any more once others have come in between: then
-   * these rows wait until its user tries again, with all in their new order.
+   * Adds a block of rows that was requested from the index `asked` on. Without `block`, the request has
+   * failed. With `holds`, known rows keep their places. If new members have appeared between them, it is
+   * unknown which rows come next. The missing rows then stay empty, and the block counts as failed.
    */
   take(asked: number, block: RowBlock | undefined, holds = false): void {
     const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
@@ -170,7 +184,8 @@ export class ServerRowStore {
       if (row && !(holds && (line.row || this.#isReordered))) return this.#renew(line, row);
       return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
     });
-    // What an answer leaves out would be asked for without end.
+    // If the answer lacks some of the rows, the block counts as failed. Otherwise, it would be requested
+    // again and again.
     const isComplete = this.#top.slice(asked, end).every(({ row }) => row);
     if (!isComplete) this.failed = new Set([...this.failed, asked]);
     this.update();
@@ -178,8 +193,9 @@ export class ServerRowStore {
   }
 
   /**
-   * The first row of a block that is to be asked for. Whoever goes on down by keys finds as many rows
-   * again below those in view, and what has never come is not held up by what is only old.
+   * Returns the index of the first row of the next block to load. This includes the rows one screen further
+   * down, for users who move down with the keyboard. Missing rows come before outdated ones. With `isUrgent`,
+   * outdated ones are ignored.
    */
   findMissing(isUrgent = false): number | undefined {
     const { first, end } = this.seen;
@@ -191,7 +207,10 @@ export class ServerRowStore {
     return next && this.#startOf(next.index);
   }
 
-  /** Whoever is about to do something to a member never finds another one in its line. */
+  /**
+   * Updates a line. If it now belongs to another member, creates a new one instead. Otherwise, an action that
+   * the user has just begun could affect the wrong member.
+   */
   #renew(line: GridLine, row: GridRecord): GridLine {
     if (line.row && line.key !== keyOf(row)) return this.#makeLine(line.index, row);
     line.row = row;

@@ -3,8 +3,9 @@ import { type JsonObject, parseJson, toList, toObjects } from "../../../shared/c
 const madeKeys = new WeakMap<JsonObject, string>();
 
 /**
- * By which a row is known, wherever it stands. Several rows of one member may have its path, in which the
- * codes alone stay: with the next answer, all else may be written otherwise.
+ * Returns the key of a row, which stays the same when the row moves. It contains the row's id, because
+ * several rows can have the path of the same member. Of the path, it contains only the host codes, because
+ * the next answer may write the rest differently.
  */
 export function keyOf(row: JsonObject): string {
   const { path, rowId = "" } = row;
@@ -17,7 +18,7 @@ export function keyOf(row: JsonObject): string {
   return key;
 }
 
-/** Gives some rows other fields, also below others. Rows that stay as they are stay the same objects. */
+/** Changes fields of the rows with these keys, on all levels. Unchanged rows stay the same objects. */
 export function changeRows<Row extends JsonObject>(
   rows: readonly Row[],
   keys: ReadonlySet<string>,
@@ -28,7 +29,7 @@ export function changeRows<Row extends JsonObject>(
     const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
     if (!isMeant && children === before) return row;
-    // Rows that come with the fields are new, and stay as they are.
+    // If the fields contain new children, these replace the old ones.
     return { ...row, ...(children !== before && { children }), ...(isMeant && fields) };
   });
   return changed.some((row, index) => row !== rows[index]) ? changed : rows;

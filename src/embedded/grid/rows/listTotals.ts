@@ -3,14 +3,17 @@ import type { GridState } from "../state/GridState.ts";
 import { isSwapped } from "../state/readGridState.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
 
-/** A row of totals. The last one may offer to show those of the checked members again. */
+/** A row of totals. The last one may have an icon that shows the hidden totals of the checked members. */
 export interface TotalsRow extends GridRecord {
   readonly showSubtotalIcon?: boolean;
 }
 
 type Source = Pick<GridState, "gridData" | "gridView">;
 
-/** Those totals that are not switched off. `pendingText` stands in for a sum that is being made. */
+/**
+ * Returns the totals that are not hidden. `pendingText` replaces the totals of the checked members while the
+ * server calculates them.
+ */
 export function listTotals(
   { gridData, gridView }: Source,
   record: WidgetRecord,
@@ -34,7 +37,7 @@ export function listTotals(
   );
 }
 
-/** The first member that is checked gets a sum at once. */
+/** If the user has just checked the first member, there is no row for these totals yet, so one is added. */
 function markPending(rows: readonly GridRecord[], member: string): readonly GridRecord[] {
   const isOfChecked = ({ rowId = "" }: GridRecord) => rowId.includes("selected");
   if (!rows.some(isOfChecked)) return [{ rowId: "selected", member }, ...rows];

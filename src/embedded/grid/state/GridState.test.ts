@@ -82,11 +82,11 @@ test("menus tick what stands on the chart", () => {
   const { headerMap } = state.gridData.columns ?? {};
   expect(headerMap?.sales?.menuItems).toEqual([{ name: "showGraph", checked: false }]);
   expect(headerMap?.member?.menuItems).toEqual([{ name: "showGraph", checked: true }]);
-  // The next page brings the headers again, and nothing new about the chart.
+  // The next page contains the headers again, in which the item is still ticked.
   record.apply({ swapGrid: { ...marked, records: [{ rowId: "2", leaf: true }] } });
   const readSales = () => state.gridData.columns?.headerMap?.sales?.menuItems;
   expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);
-  // Its user has looked at the chart meanwhile.
+  // The user switches to the chart and back.
   leave();
   state.attach();
   expect(readSales()).toEqual([{ name: "showGraph", checked: false }]);

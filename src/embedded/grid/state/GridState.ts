@@ -13,14 +13,14 @@ import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridSta
 import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./swapGrid.ts";
 
-/** The grid of a widget as the server has described it. All of that stands in the page's record. */
+/** The state of a grid as the server has described it. All of it is read from the page's record. */
 export class GridState {
   readonly #record: WidgetRecord;
   readonly #onApplied: (before: GridStateValue) => void;
   #hasLeft = false;
   value: GridStateValue;
 
-  /** `onApplied` hears of each change that comes from the page, with what was before. */
+  /** `onApplied` is called with the previous state after each change that comes from the page. */
   constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
     this.#onApplied = onApplied;
@@ -28,9 +28,9 @@ export class GridState {
     observeFields(this);
   }
 
-  /** Follows the record until the returned function is called. */
+  /** Updates the state when the record changes, until the returned function is called. */
   attach(): () => void {
-    // An answer may have come while the grid was not on show.
+    // The record may have changed while the grid was not on the page.
     if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
       this.#change(createInitialGridState(this.#record, this.value.needed));
     }
@@ -56,7 +56,10 @@ export class GridState {
     return this.value.widgetData;
   }
 
-  /** Writes into the page's record what this widget has asked for itself. What is left out stays. */
+  /**
+   * Writes fields into the page's record. Missing ones stay as they are. Unlike a change by the page, this
+   * doesn't call `onApplied`.
+   */
   take(swapGrid: JsonObject): void {
     const given = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
     const fields = withoutNulls(Object.fromEntries(given));
@@ -66,7 +69,10 @@ export class GridState {
     this.value = followRecord(this.value, this.#record, changed);
   }
 
-  /** Makes room for opened rows. Other columns are another drawing of all cells, so known ones stay. */
+  /**
+   * Adds the columns that expanded rows need. Known columns stay the same objects, because otherwise all
+   * cells would be redrawn.
+   */
   addColumns({ headers, widths }: Needed): void {
     const before = this.value.needed;
     const needed = {
@@ -78,12 +84,12 @@ export class GridState {
     this.value = followRecord({ ...this.value, needed }, this.#record, changed);
   }
 
-  /** The rows as the record holds them. */
+  /** The rows as they are stored in the page's record. */
   get heldRows(): readonly JsonObject[] {
     return toList(readGridRecord(this.#record)?.get("records"));
   }
 
-  /** Some headers of columns or of rows have other fields. */
+  /** Changes some fields of the header with this id, which may belong to a column or a row. */
   takeHeader(id: string, fields: HeaderInfo): void {
     for (const side of ["columns", "rows"] as const) {
       const structure = readHeaders(readGridRecord(this.#record)?.get(side));
@@ -96,7 +102,7 @@ export class GridState {
     }
   }
 
-  /** It stood in place of rows. A server that tells rows need not say that it is gone. */
+  /** The grid shows either a message or rows. Servers that send rows need not clear an old message. */
   #dropOldMessage({ swapGrid }: JsonObject): void {
     const { message, records } = toObject(swapGrid);
     if (this.gridData.message && !message && toList(records).length > 0) this.take({ message: "" });

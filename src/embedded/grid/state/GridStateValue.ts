@@ -5,28 +5,27 @@ import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridRecord, HeaderStructure, PageData, SelectedBy, SortInfo } from "./swapGrid.ts";
 
-/** The page's record of the grid, which takes over answers by itself. */
+/** The page's record of the grid. Its `apply` takes over the fields of an answer. */
 export type SwapGridRecord = Pick<WidgetRecord, "get" | "getPath" | "apply">;
 
 export interface GridData {
   readonly columns: HeaderStructure | undefined;
   readonly rows: HeaderStructure | undefined;
   readonly pageData: PageData | undefined;
-  /** Of the page that is shown. */
+  /** The rows of the current page. In an endless grid, those of the block that was loaded last. */
   readonly records: readonly GridRecord[];
   readonly rowTotals: readonly GridRecord[] | undefined;
   readonly sortInfo: SortInfo | undefined;
-  /** By data index, whether a measure is marked on the chart. */
+  /** For each `dataIndex`, whether the measure is shown on the chart. */
   readonly graphIndicators: unknown;
-  /** The header of the member column behind row headers. */
+  /** The text above the last column of row headers. */
   readonly byName: string | undefined;
-  /** Takes the place of the grid. */
+  /** Shown instead of the grid. */
   readonly message: string | undefined;
   readonly numCheckedMembers: number;
   readonly columnDefs: readonly ColumnDef[];
 }
 
-/** What of the grid is on show. */
 export interface GridViewFlags {
   readonly displayAnyGridSummaryRow: boolean;
   readonly hideGridAverages: boolean;
@@ -40,7 +39,7 @@ export interface GridViewFlags {
   readonly infiniteGridScrolling: boolean;
 }
 
-/** Says that sums of one kind are hidden. The widget's properties have the same names. */
+/** A flag that hides totals or averages of one kind. The widget's properties have the same names. */
 export type SumFlag = Extract<keyof GridViewFlags, `hide${string}`>;
 
 export type HiddenSums = Partial<Readonly<Record<SumFlag, boolean>>>;
@@ -58,16 +57,16 @@ export interface WidgetData extends DrillOrderChange {
   readonly columnGroupOrder: ColumnGroupOrder;
 }
 
-/** What a grid is drawn from. A part that no answer has changed stays the same object. */
+/** Everything that is needed to draw a grid. Parts that an answer doesn't change stay the same objects. */
 export interface GridStateValue {
-  /** Another one with each answer that brings another grid. */
+  /** A new object after each answer that has changed the grid. */
   readonly gridRecord: SwapGridRecord | undefined;
   readonly gridData: GridData;
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
-  /** Opened rows have columns of their own, which lie over those that the server tells of the grid. */
+  /** The columns and widths that expanded rows need, in addition to those of the grid. */
   readonly needed: Needed;
-  /** What `columnDefs` are put together from. */
+  /** `gridData.columnDefs` consists of these two lists. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];
 }

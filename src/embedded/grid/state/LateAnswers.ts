@@ -4,20 +4,20 @@ import type { GridHost } from "../GridHost.ts";
 import { keyOf } from "../rows/changeRows.ts";
 import { readGridRecord } from "./readGridState.ts";
 
-/** What a server may tell only once: when it changes. Rows are told whenever they are asked for. */
+/** Servers may send these fields only once, when they change. Rows are sent whenever they are requested. */
 const LASTING = ["columns", "rows", "graphIndicators", "rowTotals"] as const;
 
 /**
- * What a server has told of a grid while the page showed something else of it. The rows may be those of
- * before, and are asked for again; all else still holds, unless the page has shown what is newer.
+ * Collects answers to a request during which the page has changed the grid. Their rows may be outdated, so
+ * the request is repeated. Their other fields are still valid, unless the page has received newer ones.
  */
 export class LateAnswers {
-  /** What the page knew when the server was asked. */
+  /** The fields as the page had them before the request. */
   readonly #before: JsonObject;
   #properties: JsonObject = {};
   #context: JsonObject = {};
   #grid: JsonObject = {};
-  /** The server has done what it was asked for. */
+  /** Whether the server has done what was requested. */
   isDone = false;
 
   constructor({ widgetRecord }: GridHost) {
@@ -25,7 +25,10 @@ export class LateAnswers {
     this.#before = Object.fromEntries(LASTING.map((name) => [name, grid?.get(name)]));
   }
 
-  /** `since` is what the page has shown since the answer was asked for. It may have failed to come. */
+  /**
+   * `answer` is undefined if the request failed. `since` contains what the page has shown since the request
+   * was sent.
+   */
   add(answer: JsonObject | undefined, since: readonly Applied[]): void {
     this.isDone ||= answer !== undefined;
     const told = readGrid(answer);
@@ -40,7 +43,7 @@ export class LateAnswers {
     this.#context = { ...this.#context, ...toObject(answer?.context) };
   }
 
-  /** Adds to an answer what it need not repeat. */
+  /** Adds the collected fields to the last answer, because servers need not send them again. */
   complete(answer: JsonObject): JsonObject {
     const late = { properties: this.#properties, context: this.#context, swapGrid: this.#grid };
     const completed = Object.entries(late).map(([name, fields]) => {
@@ -51,9 +54,10 @@ export class LateAnswers {
   }
 
   /**
-   * No answer tells when it was made, and no question makes a server tell the whole grid again. But where
-   * both have changed the same, the later one has both changes in it, or has taken back those of the
-   * other. So this can be wrong after an undone change, until the next answer.
+   * Whether the page's fields are newer than those of the collected answers. Answers have no timestamp, and
+   * no request makes a server send the whole grid again. If both have changed the same fields, the newer one
+   * contains both changes, or has reverted those of the other. After an undone change, the result can be
+   * wrong until the next answer.
    */
   #isNewer(shown: JsonObject, late: JsonObject): boolean {
     const both = Object.keys(late).filter((name) => name in shown);
@@ -65,8 +69,8 @@ export class LateAnswers {
 }
 
 /**
- * Whoever tells only what has changed repeats what the page knows for one reason: it was changed, which
- * the page has yet to hear, and changed back.
+ * Whether a field was changed and changed back. Servers that send only changes have no other reason to repeat
+ * a value that the page already has.
  */
 function takesBack({ answer, changed: { swapGrid } }: Applied, name: string): boolean {
   const isTold = readGrid(answer)[name] !== undefined;
@@ -83,7 +87,10 @@ function countChanges(before: unknown, after: unknown): number {
   return Object.keys({ ...old, ...now }).filter(isOther).length;
 }
 
-/** Headers and marks by their ids, the order of headers, and the figures of totals by row and column. */
+/**
+ * Splits a field into parts that can be compared one by one: headers and marks by their ids, the order of the
+ * headers, and the totals by row and column.
+ */
 function listParts(value: unknown): JsonObject {
   if (!Array.isArray(value)) {
     const { headerMap, ...others } = toObject(value);

@@ -8,77 +8,93 @@ import type { HiddenSums, SumFlag } from "./GridStateValue.ts";
 import { LateAnswers } from "./LateAnswers.ts";
 import type { Sort } from "./sort.ts";
 
-/** What is wanted of some rows. They are named by their keys, as lines come and go. */
+/**
+ * Whether the user has checked or expanded some rows. The rows are identified by their keys, because answers
+ * can replace their lines.
+ */
 interface RowMarks {
   readonly keys: ReadonlySet<string>;
   readonly checked?: boolean;
   readonly expanded?: boolean;
 }
 
-/** One thing that the user has done, or that the grid needs to show. */
+/** A request about a grid: a change by the user, or data that the grid needs. */
 export interface Wish extends RequestOptions {
   readonly sort?: Sort;
   readonly page?: number;
-  /** Of rows, columns or both, by something that `sort` can't tell. */
+  /** Whether the request changes the order of rows or columns in a way that `sort` can't describe. */
   readonly isOrder?: boolean;
   readonly rows?: RowMarks;
   readonly hidden?: HiddenSums;
-  /** It only asks for what the server tells already. */
+  /** Whether the request only loads data, and changes nothing at the server. */
   readonly isReading?: boolean;
   /**
-   * What the server is asked for when the wish has its turn; nothing if there is no need any more.
-   * It is asked for again if the page has shown something else of the widget before the answer came.
+   * Returns the request right before it is sent, or undefined if it is no longer needed. If the page changes
+   * the grid before the answer arrives, the answer is outdated. This is then called again with `isRepeated`.
    */
   describe(isRepeated: boolean): HandlerRequest | undefined;
-  /** An answer that holds whatever the page has shown meanwhile. Without it, none does. */
+  /**
+   * Whether an answer is still valid if the page has changed the grid since the request. By default, it
+   * isn't.
+   */
   isTimeless?(answer: JsonObject): boolean;
   take(answer: JsonObject): void;
   refuse?(): void;
 }
 
 interface Entry extends Wish {
-  /** Whether the dashboard is still there that was open then. */
+  /** Whether the dashboard in which the request was made is still open. */
   readonly isOpen: () => boolean;
   settle(isGranted: boolean): void;
 }
 
-/** The grid whose wishes they are. */
+/** The functions of the grid that `Wishes` calls. */
 interface Around {
-  /** What is needed while nothing is wished or, if it is urgent, before anything is told anew. */
+  /**
+   * Returns a request for visible rows that are missing. Called when no change is waiting. With `isUrgent`,
+   * other data is waiting to be loaded, so outdated rows don't count as missing.
+   */
   findMore(isUrgent: boolean): Wish | undefined;
-  /** Rows are as before. */
+  /** Called when a change of rows has failed, and the rows look as before again. */
   onUnmarked(): void;
-  /** What is taken over may be older than what the page has shown. */
+  /** Called when the grid shows an answer that may be older than what the page has shown before. */
   onOutdated(): void;
-  /** The grid may be another one than the page shows. */
+  /** Called when the grid at the server may differ from the one on the page. */
   onUnsure(): void;
-  /** Nothing is asked for any more. */
+  /** Called when all requests are answered. */
   onRest(): void;
 }
 
-/** A new title, or sums that were hidden, leave alone what is told of the grid itself. */
+/**
+ * Whether the answer to a request may be outdated, because the page has shown something else since. A new
+ * title or hidden totals don't matter.
+ */
 function mayOutdate({ answer: shown }: Applied, answer: JsonObject | undefined): boolean {
   const { swapGrid, properties } = toObject(shown);
   const told = toObject(answer?.properties);
   return Boolean(swapGrid) || Object.keys(toObject(properties)).some((name) => name in told);
 }
 
-/** A page that shows new figures all the time would keep a wish waiting for ever. */
+/**
+ * The maximum number of attempts. Some pages show new figures all the time, so a request could otherwise be
+ * repeated forever.
+ */
 const MOST_TURNS = 4;
 
 /**
- * All that is wanted of a grid and that the server has not settled. It lies over what the page's record
- * knows, and is asked for in the order in which it was wanted. What is refused is taken back.
+ * The changes of a grid that the server has not answered yet. They are shown at once, and take precedence
+ * over the page's record. They are sent one after the other. If the server refuses a change, it is no longer
+ * shown.
  */
 export class Wishes {
   readonly #host: GridHost;
   readonly #around: Around;
   #isAsking = false;
-  /** The grid may be another one than the page shows. */
+  /** Whether the server may have made a change that has failed here. */
   #isUnsure = false;
-  /** How often something was changed: what the server has told before may be outdated. */
+  /** How many changes the server has made. Answers to requests from before the last one may be outdated. */
   changes = 0;
-  /** From the first to the last. */
+  /** In the order in which they were added. */
   list: readonly Entry[] = [];
 
   constructor(host: GridHost, around: Around) {
@@ -87,7 +103,10 @@ export class Wishes {
     observeFields(this);
   }
 
-  /** Tells whether the server has granted it. If not, the user knows, or needs it no more. */
+  /**
+   * Resolves to true if the request was successful. Otherwise, the user has been told, or the request is no
+   * longer needed.
+   */
   add(wish: Wish): Promise<boolean> {
     return new Promise((settle) => {
       this.list = [...this.list, { ...wish, isOpen: watchDashboard(), settle }];
@@ -95,12 +114,12 @@ export class Wishes {
     });
   }
 
-  /** The last one that says something about this. */
+  /** Returns the latest sort order or page that is not answered yet. */
   find<Name extends "sort" | "page">(name: Name): Wish[Name] | undefined {
     return this.list.findLast((wish) => wish[name] !== undefined)?.[name];
   }
 
-  /** Other rows are to come, or the same in another order. */
+  /** Whether other rows are loading, or the same ones in another order. */
   get isTurning(): boolean {
     return this.list.some(({ sort, page, isOrder }) => sort || page !== undefined || isOrder);
   }
@@ -114,7 +133,7 @@ export class Wishes {
       ?.rows?.[name];
   }
 
-  /** Asks for all that is wanted, one after the other, as each builds on those before. */
+  /** Sends all requests one after the other, because each depends on those before it. */
   async ask(): Promise<void> {
     if (this.#isAsking) return;
     this.#isAsking = true;
@@ -129,7 +148,8 @@ export class Wishes {
       if (first && answer && !first.isReading) this.changes += 1;
       this.#settle(wish, answer);
       first?.settle(answer !== undefined);
-      // One question after all changes tells of each. If that fails as well, the next change leads to another.
+      // When no more changes are waiting, load the grid once to see which changes the server has made. If
+      // this fails, too, it is repeated after the next change.
       const isLast = this.list.every(({ isReading }) => isReading);
       if (this.#isUnsure && isLast && first?.isOpen() && !first.isReading) {
         this.#isUnsure = false;
@@ -145,12 +165,15 @@ export class Wishes {
     return this.#around.findMore(next !== undefined);
   }
 
-  /** A change has failed. It may have been made all the same, now or by a question whose answer was lost. */
+  /**
+   * Call when a change has failed. The server may have made it nevertheless, for example if only the answer
+   * was lost.
+   */
   doubt(): void {
     this.#isUnsure = true;
   }
 
-  /** All that was wanted is settled. */
+  /** Whether all requests are answered. */
   get isResting(): boolean {
     return !this.#isAsking && this.list.length === 0;
   }
@@ -163,7 +186,8 @@ export class Wishes {
       const { answer, since } = await this.#request(request, wish);
       if (answer && since.length === 0) return late.complete(answer);
       late.add(answer, since);
-      // Once the server has done it, only the answer can be missing.
+      // Give up if no attempt was successful. Otherwise, the server has done the work, and only an up-to-date
+      // answer is missing.
       if (!late.isDone) return undefined;
       if (answer && wish.isTimeless?.(answer)) return late.complete({});
       if (answer && turn === MOST_TURNS) {
@@ -174,7 +198,7 @@ export class Wishes {
     return undefined;
   }
 
-  /** Tells as well what the page has shown of the widget until the answer came. */
+  /** Also returns what the page has shown since the request was sent, if this makes the answer outdated. */
   async #request(request: HandlerRequest, { isQuiet, explain }: Wish) {
     const { widgetRecord, getDataHandlerData } = this.#host;
     const since: Applied[] = [];
@@ -190,7 +214,7 @@ export class Wishes {
       if (answer) wish.take(answer);
       else wish.refuse?.();
     } catch (error) {
-      // A fault of the page must not hold up what is wanted next.
+      // An error in the page's code must not block the next requests.
       reportError(error);
     }
     if (!answer && wish.rows) this.#around.onUnmarked();

@@ -6,14 +6,13 @@ interface GroupNode {
   readonly children: readonly GroupNode[];
 }
 
-/** The order of the columns and of the groups that they stand in. */
 export interface ColumnGroupOrder {
   readonly tree: GroupNode;
-  /** All of them, from the first to the last. */
+  /** All columns and groups by their ids, from the first to the last. */
   readonly map: ReadonlyMap<string, GroupNode>;
 }
 
-/** `given` lists what stands in each group by its id, which is empty for the grid itself. */
+/** `given` lists the columns and groups in each group, by the group's id. The id of the whole grid is "". */
 export function buildColumnGroupOrder(given: unknown): ColumnGroupOrder {
   const lists = toObject(given);
   const map = new Map<string, GroupNode>();

@@ -20,7 +20,6 @@ import {
 
 const NOTHING: Needed = { headers: {}, widths: {} };
 
-/** All of a grid, as the page's record has it. */
 export function createInitialGridState(
   record: WidgetRecord,
   needed = NOTHING,
@@ -41,7 +40,7 @@ export function createInitialGridState(
   };
 }
 
-/** The columns of headers that stand before the rows. What these say is written into the rows. */
+/** Builds the columns for the headers of rows, and writes the texts of these headers into the rows. */
 function buildRowHeaders(
   gridData: GridData,
   gridView: GridViewFlags,
@@ -51,7 +50,7 @@ function buildRowHeaders(
   if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
   const ofRows = gridView.displayAnyGridSummaryRow
     ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
-    : // Where members are columns, the switches for their sums are not those for sums of rows.
+    : // If members are columns, the secondary flags hide totals in rows. `false` selects these flags.
       { ...gridView, renderHeaders: !isSwapped(record) };
   const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);

@@ -2,7 +2,7 @@ import { readAmount } from "../../../shared/core/readers.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import type { SelectedBy } from "./swapGrid.ts";
 
-/** From which of its levels on a widget is grouped by something else. */
+/** Whether the grouping of a widget has changed, and from which level on. */
 export interface DrillOrderChange {
   readonly drillOrderChangeStart: number | undefined;
   readonly lastExpandableDrillOrder: number | undefined;
@@ -31,13 +31,18 @@ export function compareDrillOrders(
   };
 }
 
-/** What stood open is of another grouping now, all through. */
+/**
+ * Whether all rows must be collapsed, because the changed level can no longer be reached by expanding them.
+ */
 export function isRegrouped(change: DrillOrderChange): boolean {
   const { drillOrderChanged, drillOrderChangeStart = 0, lastExpandableDrillOrder = 0 } = change;
   return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
 }
 
-/** Whether the rows of the first level are of another kind, as after a step into one of them. */
+/**
+ * Whether the rows of the first level belong to another dimension, for example after drilling into one of
+ * them.
+ */
 export function hasOtherMembers(
   before: readonly SelectedBy[] = [],
   now: readonly SelectedBy[] = before,
@@ -63,7 +68,7 @@ function findChangeStart(
   return undefined;
 }
 
-/** Only members of a dimension have others below them, so the level above the last one counts. */
+/** Returns the last level whose rows can be expanded: the one above the last level that has a dimension. */
 function findLastExpandable(entries: readonly SelectedBy[]): number {
   const found = entries.findLastIndex(({ dimId }) => readAmount(dimId) !== undefined);
   return entries[(found < 0 ? 1 : found) - 1]?.drillOrder ?? 0;

@@ -1,6 +1,6 @@
 import type { HeaderInfo, HeaderStructure } from "./swapGrid.ts";
 
-/** What the server says of a column, or of a row, by its id in the grid. The first that knows it counts. */
+/** Finds the header of a column or row by its id or `dataIndex`, in the first structure that has it. */
 export function findHeader(
   id: string,
   ...structures: readonly (HeaderStructure | undefined)[]

@@ -4,7 +4,7 @@ import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
-/** Fields of the widget's `properties` that decide what is on show. */
+/** Whether an answer has changed a property of the widget that decides which parts of the grid are shown. */
 export function changesView({ properties }: ChangedFields): boolean {
   if (!properties) return false;
   const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
@@ -12,8 +12,8 @@ export function changesView({ properties }: ChangedFields): boolean {
 }
 
 /**
- * The grid after an answer, of which `changed` tells what is new: it is read as it would be at first, and all
- * that has not changed stays the same object.
+ * Returns the state after an answer. `changed` tells what was new in it. Unchanged parts stay the same
+ * objects.
  */
 export function followRecord(
   before: GridStateValue,
@@ -25,7 +25,7 @@ export function followRecord(
   const { swapGrid } = changed;
   const hasOtherView = changesView(changed);
   const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
-  // The headers of rows are written into the rows, where those of before would stay.
+  // The texts of row headers are stored in the rows. If other headers are shown, the rows must be read again.
   const isReadAnew = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
   const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
   const { gridRecord, gridData } = isReadAnew ? now : before;

@@ -27,7 +27,6 @@ export const VIEW_PROPERTIES = [
   "displayTotalsAtTop",
 ] as const;
 
-/** Whether rows come in blocks while somebody scrolls. */
 function usesInfiniteScrolling(record: HostRecord): boolean {
   return (
     Boolean(record.getPath("properties.infiniteGridScrolling")) &&
@@ -37,7 +36,7 @@ function usesInfiniteScrolling(record: HostRecord): boolean {
   );
 }
 
-/** Grids whose rows are no members, and come all at once. */
+/** Whether the rows are something other than members. Such grids receive all rows at once. */
 export function isListOfRows(record: HostRecord): boolean {
   return isSwapped(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
 }
@@ -54,7 +53,7 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
   return (record.get("swapGrid") as SwapGridRecord | null) ?? undefined;
 }
 
-/** With the columns that opened rows need. */
+/** Includes the columns that expanded rows need. */
 export function readGridData(record: WidgetRecord, needed: Needed): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const graphIndicators = read("graphIndicators");
@@ -78,8 +77,8 @@ export function readGridData(record: WidgetRecord, needed: Needed): GridData {
 }
 
 /**
- * Ticks in the menus what stands on the chart. Servers tell a change of that without the headers, which
- * the page's record has as they were first told.
+ * Updates the ticks of "Show on Graph" in the menus. When these change, servers send only the indicators, so
+ * the headers in the page's record still have the old ticks.
  */
 function tickOnGraph(
   structure: HeaderStructure | undefined,

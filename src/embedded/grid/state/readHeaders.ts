@@ -32,7 +32,7 @@ const readHeader = readWithin<Pick<HeaderInfo, CheckedField>>({
   deltaIds: readList(readWithin<DeltaId>({ item1: readText, item2: readText }, "item1", "item2")),
 });
 
-/** The headers of columns or rows. What has no id or name is left out. */
+/** Reads the headers of columns or rows. Leaves out headers without an id and menu items without a name. */
 export function readHeaders(given: unknown): HeaderStructure | undefined {
   if (!isObject(given)) return undefined;
   const headers = isObject(given.headerMap) ? Object.entries(given.headerMap) : [];

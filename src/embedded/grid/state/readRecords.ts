@@ -2,10 +2,12 @@ import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/j
 import { readAmount, readList, readText } from "../../../shared/core/readers.ts";
 import type { GridRecord } from "./swapGrid.ts";
 
-/** Most rows come back with each reading. */
+/**
+ * The results for rows that were read before. After most answers, the page's record still has the same rows.
+ */
 const known = new WeakMap<JsonObject, GridRecord>();
 
-/** The rows of a grid, with those below them. */
+/** Includes the `children` of the rows. */
 export function readRecords(given: unknown): readonly GridRecord[] {
   return toObjects(given).map((row) => {
     const read = known.get(row) ?? readRecord(row);
@@ -20,7 +22,7 @@ function readRecord(given: JsonObject): GridRecord {
   const row: GridRecord = withoutNulls(given);
   const { children, dates, expanded } = row;
   const groupBy = readAmount(row.groupBy);
-  // Without its level, nobody can tell whether what stood open below it still does.
+  // Without a level, it is unknown whether the rows below this one are still valid. So collapse it.
   const isClosed = expanded && !Number.isInteger(groupBy);
   if (!children && !dates && !isClosed && groupBy === row.groupBy) return row;
   return {

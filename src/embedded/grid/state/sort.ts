@@ -3,13 +3,12 @@ import type { SortInfo } from "./swapGrid.ts";
 
 export type SortDirection = "asc" | "desc";
 
-/** By which column the rows are put in order. */
 export interface Sort {
   readonly colId: string;
   readonly direction: SortDirection;
-  /** By the members' codes, not by what is shown. */
+  /** Sorts by the members' host codes instead of the displayed text. */
   readonly isHostCode: boolean;
-  /** A user has chosen it, not the dashboard. */
+  /** Whether the user has chosen this order. Otherwise, the dashboard has set it. */
   readonly isUserSet: boolean;
 }
 
@@ -21,12 +20,12 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
   return { colId, direction, isHostCode, isUserSet: isUserSet === true };
 }
 
-/** Nothing for an order by several columns, which only the server can tell. */
+/** Returns undefined if the rows are sorted by several columns. A `Sort` has only one. */
 export function readSoleSort(info: SortInfo | undefined): Sort | undefined {
   return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
 }
 
-/** Whether rows stand in the same order, whoever has chosen it and whatever others there are. */
+/** Whether both sort the rows in the same way. It doesn't matter who has chosen the order. */
 export function isSameOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
   return compareStructural(listOrder(info), listOrder(other));
 }
@@ -38,7 +37,7 @@ function listOrder(info: SortInfo | undefined): readonly unknown[] {
   return [colId, direction, isHostCode];
 }
 
-/** As a server tells that it has put the rows in this order, and in no other besides. */
+/** Describes an order in the way of a server that sorts the rows by this column only. */
 export function writeSort(
   { colId, direction, isHostCode, isUserSet }: Sort,
   before: SortInfo | undefined,

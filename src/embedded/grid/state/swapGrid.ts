@@ -1,34 +1,32 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 
-/** A header, by its id, and those below it. */
+/** A header and the headers below it. `id` is its key in `headerMap`. */
 export interface HeaderNode {
   readonly id: string;
   readonly children?: readonly HeaderNode[];
 }
 
-/** What a server offers in the menu of a column. */
 export interface ServerMenuItem {
   readonly name: string;
-  /** Offered while the dashboard is edited. */
+  /** Offered while the dashboard is being edited. */
   readonly editor?: boolean;
-  /** Offered while it is viewed. */
+  /** Offered while the dashboard is only viewed. */
   readonly viewer?: boolean;
   readonly checked?: boolean;
 }
 
-/** How a column of small trends is drawn. */
 export interface SparklineLook {
   readonly sparklineSeriesType?: string;
   readonly fillColor?: string;
   readonly strokeColor?: string;
   readonly strokeWidth?: number | string;
-  /** Null for an end that follows the figures. */
+  /** The minimum and maximum of the value axis. If one of them is null, the data decides. */
   readonly valueAxisDomain?: readonly (number | null)[];
   readonly labelOptions?: {
     readonly enabled?: boolean;
     readonly color?: string;
     readonly placement?: string;
-    /** A text of its own, with `{name}` and `{value}` in it. */
+    /** A template with the placeholders `{name}` and `{value}`. */
     readonly labelFormatter?: string;
   };
 }
@@ -38,9 +36,9 @@ interface ColoredRanges {
   readonly [name: string]: unknown;
 }
 
-/** What the server says of a header. */
+/** The server's description of a header. */
 export interface HeaderInfo {
-  /** The id of its column, and the field of each row that it shows. */
+  /** The id of the column, and the field of the rows that it shows. */
   readonly dataIndex?: string;
   readonly text?: string;
   readonly color?: string;
@@ -51,28 +49,28 @@ export interface HeaderInfo {
   readonly headerSubType?: string;
   readonly userDefinedVariableName?: string;
   readonly width?: number;
-  /** As the user has set it; 0 for none. */
+  /** The width that the user has chosen, or 0. */
   readonly userWidth?: number;
   readonly align?: string;
   readonly tooltip?: string;
   readonly isExpanded?: boolean;
-  /** A column of totals that stays at the right edge. */
+  /** Keeps a column of totals at the right edge. */
   readonly locked?: boolean;
-  /** What the column can be compared with. */
+  /** The columns with which this one can be compared. `item1` is the name, `item2` the id. */
   readonly deltaIds?: readonly { readonly item1: string; readonly item2: string }[];
   readonly coloredRanges?: ColoredRanges;
   readonly hasFilter?: boolean;
   readonly hasSparkChart?: boolean;
   readonly sparkLineOptions?: SparklineLook;
   readonly isShowBarcode?: boolean;
-  /** The level of the members that it names. */
+  /** The level of the members whose names the column shows. */
   readonly groupBy?: number;
-  /** These are told where members stand in the columns. */
+  /** This field and the next three describe the member of the column, if members are columns. */
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
   readonly name?: string;
   readonly rowIndex?: number;
-  /** One, or two that are compared. */
+  /** One date, or two that are compared. */
   readonly dates?: readonly string[];
   readonly menuItems?: readonly ServerMenuItem[];
   readonly [name: string]: unknown;
@@ -83,33 +81,33 @@ export type HeaderMap = Readonly<Record<string, HeaderInfo>>;
 export interface HeaderStructure {
   readonly headerTrees?: readonly HeaderNode[] | null;
   readonly headerMap?: HeaderMap | null;
-  /** Of rows alone: their headers stand in columns of their own. */
+  /** Only for rows: their headers are shown in separate columns. */
   readonly renderHeaders?: boolean;
 }
 
-/** One row as the server sends it, its texts by the columns' `dataIndex`. */
+/** A row as the server sends it. The texts of its cells have the `dataIndex` of their columns as keys. */
 export interface GridRecord {
   readonly rowId?: string;
-  /** JSON of the members from the first level down to the row's own. */
+  /** JSON with the members from the first level down to that of this row. */
   readonly path?: string;
   readonly hostcode?: string;
   readonly encodedHostcode?: string;
   readonly member?: string;
   readonly memberDescription?: string;
-  /** The level of the row, of which the first is 1. */
+  /** The level of the row. The first level is 1. */
   readonly groupBy?: number;
   readonly leaf?: boolean;
   readonly expanded?: boolean;
   readonly children?: readonly GridRecord[];
-  /** Missing on rows that can't be checked. */
+  /** Undefined if the row can't be checked. */
   readonly checked?: boolean;
-  /** Where dates stand in the rows. */
+  /** The dates of the row, if the rows are dates. */
   readonly dates?: readonly string[];
   readonly [field: string]: unknown;
 }
 
 export interface PageData {
-  /** The first is 1. */
+  /** The first page is 1. */
   readonly currentPage: number;
   readonly totalPages?: number;
   readonly pageSize?: number;
@@ -119,13 +117,13 @@ export interface PageData {
 export interface SortInfo {
   readonly field?: string;
   readonly direction?: string;
-  /** By column, "hostCode" or another way to sort. */
+  /** For each column, "hostCode" or another way to sort. */
   readonly memberSortTypes?: Readonly<Record<string, string>>;
   readonly isUserSet?: boolean;
   readonly sorts?: readonly JsonObject[];
 }
 
-/** An entry of what a widget is grouped by. */
+/** One level of a widget's grouping. */
 export interface SelectedBy {
   readonly keyId?: unknown;
   readonly dimId?: unknown;

@@ -11,7 +11,7 @@ import "./image-rename.css";
 
 type Props = {
   hostContainer: HostWindow;
-  /** The upload whose name is taken. */
+  /** The upload whose name is already used. */
   imageNode: WaitingUpload;
   onRenamed: OnRenamed;
 };
@@ -23,9 +23,9 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
   const { name } = imageNode;
-  // What is typed leaves the ending as it is.
+  // Select only the name without the file extension, so that typing doesn't replace the extension.
   useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
-  // However the page closes the window, the upload must not wait for ever.
+  // The page may close the window in any way. The server must not keep the upload forever.
   useLeaving(state.leave);
   return (
     <EditDialog

@@ -6,18 +6,17 @@ import { refuse } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
 
-/** What became of an upload whose name was taken. */
+/** The result for an upload whose name was already used. */
 export interface RenameAnswer {
   readonly success?: boolean;
   readonly imageNode?: object;
   readonly message?: string;
-  /** The user doesn't want it any more. */
   readonly isCancelled?: boolean;
 }
 
 export type OnRenamed = (answers: readonly RenameAnswer[]) => void;
 
-/** Another name for an upload. Whoever waits for it hears once what became of that. */
+/** Gives an upload another name. `onRenamed` is called once, with the result. */
 export class ImageRename {
   name: string;
   readonly exchange = new Exchange();
@@ -58,7 +57,7 @@ export class ImageRename {
     return isDone;
   }
 
-  /** While the server is at it, its answer decides. */
+  /** Cancels the upload. If the server is already renaming it, the server's answer decides. */
   leave(): void {
     this.#hasLeft = true;
     if (!this.exchange.isLoading) this.#answer({ success: false, isCancelled: true });
