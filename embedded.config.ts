@@ -6,7 +6,7 @@ import { listTargets } from "./oldestBrowsers.ts";
 import type { Newest } from "./src/embedded/loader.ts";
 import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
 
-/** Scripts and pages know them by these names. */
+/** Scripts and pages use these names, so they get no prefix. */
 export const SHARED_PROPERTIES = new Set([
   "--room",
   "--seen-top",
@@ -19,14 +19,18 @@ export const SHARED_PROPERTIES = new Set([
 ]);
 const REM_PX = 16;
 
-/** Where the design of the views begins. A grid of widgets has no looks, which its widgets would inherit. */
+/**
+ * The element where the design of the views begins. A grid of the page's widgets has no design, because its
+ * widgets would inherit it.
+ */
 const DESIGN_ROOT = ":scope:not(.holds-page-widgets)";
 
 /**
- * Keeps the views' styles to the views, and those of the page out of them: class names such as `button`
- * also exist on the pages that mount them. All our selectors weigh more than any of a page, and among
- * themselves as much as they are written. What a page has put into a view keeps the styles of that page.
- * Floating layers are styled only inside the view, so they are drawn there, as `Modal` does.
+ * Limits the views' styles to the views, and keeps the styles of the page out of them. Class names such as
+ * `button` also exist on the pages that show the views. All our selectors have a higher specificity than
+ * those of any page. Among themselves, they keep their order of specificity. Elements that the page has
+ * put into a view keep the styles of the page. Floating elements are only styled inside the view, so they
+ * must be drawn there, as `Modal` does.
  */
 export function scopeStyles(): Plugin {
   return {
@@ -58,7 +62,7 @@ function outweighPages(css: string, filename: string): string {
     visitor: {
       Selector: addWeight,
       DashedIdent: (name) => (SHARED_PROPERTIES.has(name) ? name : `--embedded-${name.slice(2)}`),
-      // The page says how large its own text is.
+      // The page can set any root font size, so `rem` is replaced with pixels.
       Length: ({ unit, value }) =>
         unit === "rem" ? { unit: "px", value: value * REM_PX } : { unit, value },
     },
@@ -66,7 +70,7 @@ function outweighPages(css: string, filename: string): string {
   return code.toString().replaceAll(".weight", weight).replaceAll(":root", DESIGN_ROOT);
 }
 
-/** A nested rule has the weight of the one around it. */
+/** Raises the specificity of a selector. A nested rule already gets it from the rule around it. */
 function addWeight(selector: Selector): Selector {
   if (selector.some(({ type }) => type === "nesting")) return selector;
   const end = selector.findIndex(({ type }) => type === "pseudo-element");
@@ -76,19 +80,22 @@ function addWeight(selector: Selector): Selector {
 
 const FIELD_TAGS = new Set(["input", "textarea"]);
 
-/** Widgets of a page may be groups of tabs, with views in them, and in these again widgets of the page. */
+/**
+ * Matches the elements that belong to a view. The page's widgets in a view can be groups of tabs, which
+ * contain views with widgets again.
+ */
 const PLACES_IN_VIEWS = [0, 1, 2].map((groups) => {
   const around = ".embedded-hosted .embedded-view ".repeat(groups);
   return `${around}*:not(${around}.embedded-hosted *)`;
 });
 
-/** What has a shadow tree in a view, unless the page has put it there. */
+/** Matches the elements of a view that have a shadow tree, except those that the page has put there. */
 const FIELD = `:where(.embedded-view :is(input, textarea, .code-editor)):where(${PLACES_IN_VIEWS})`;
 
 /**
- * Safari 26.0 to 26.3 lets no rule in `@scope` reach an element with a shadow tree, such as text fields
- * and the code editor. So all rules that may be about one are written a second time, for these elements
- * alone. Elsewhere this changes nothing: of two rules with one weight, the one in `@scope` holds.
+ * In Safari 26.0 to 26.3, no rule in `@scope` applies to an element with a shadow tree. Examples are text
+ * fields and the code editor. So all rules that may apply to such elements are repeated for them. In other
+ * browsers this changes nothing. If two rules have the same specificity, the one in `@scope` wins.
  */
 function repeatForFields(styles: string, filename: string): string {
   const flat = transform({ filename, code: Buffer.from(styles), include: Features.Nesting });
@@ -119,15 +126,18 @@ function canBeField(part: SelectorComponent): boolean {
 }
 
 const VIEWS = "/src/embedded/main.tsx";
-/** Browsers may keep it for days, when all other files have new names. */
+/** This file has the same name in all versions, so browsers may cache it for days. */
 const LOADER = "embedded.js";
 
-/** Of the languages, a page needs its own alone, which it has from the start. */
+/**
+ * Whether the loader must know this file. Languages are left out, because a page only needs its own language
+ * and gets it at the start.
+ */
 function isPart({ facadeModuleId, isDynamicEntry }: Rolldown.OutputChunk): boolean {
   return isDynamicEntry && /\/src\/embedded\/(?!text\/)/.test(facadeModuleId ?? "");
 }
 
-/** Writes down for the loader how the files of this build are called. */
+/** Writes the current file names of this build to a file for the loader. */
 function nameNewest(): Plugin {
   return {
     name: "orvane-name-newest",
@@ -157,7 +167,7 @@ function nameNewest(): Plugin {
   };
 }
 
-/** The views that the server's web viewer mounts, as files that work from any address. */
+/** Builds the views that the server's web viewer shows. The files work from any address. */
 export default defineConfig({
   base: "./",
   publicDir: false,
@@ -166,16 +176,16 @@ export default defineConfig({
     outDir: "dist/embedded",
     target: listTargets("views"),
     sourcemap: true,
-    // The loader waits for the styles of all views at once.
+    // The loader waits for one style sheet with the styles of all views.
     cssCodeSplit: false,
     rolldownOptions: {
       input: { embedded: "src/embedded/loader.ts", views: `.${VIEWS}` },
       output: {
-        // Pages know the loader by its name. All others are named after what is in them.
+        // Pages load the loader by its name. The names of all other files contain a hash of their content.
         entryFileNames: ({ name }) => (name === "embedded" ? LOADER : "parts/[name]-[hash].js"),
         chunkFileNames: "parts/[name]-[hash].js",
         assetFileNames: "parts/[name]-[hash][extname]",
-        // What all views need comes as one file.
+        // Puts the code that all views need into one file.
         codeSplitting: { groups: [{ name: "views", test: (id) => id.endsWith(VIEWS) }] },
       },
     },

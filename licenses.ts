@@ -2,10 +2,13 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 
-/** The folder of the package that a file belongs to. */
+/** Returns the folder of the package that a file belongs to. */
 const PACKAGE = /^\0?(.*node_modules\/(?:@[^/]+\/)?[^/]+)\//;
 
-/** Writes down the licences of all that a build has from packages. Whoever gets it must get these too. */
+/**
+ * Writes the licences of all packages in the build to a file. The licences require that everyone who gets the
+ * build also gets them.
+ */
 export function licenses(): Plugin {
   return {
     name: "orvane-licenses",

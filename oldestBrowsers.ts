@@ -1,14 +1,14 @@
 interface Versions {
-  /** On iPhones and iPads it is the system's. */
+  /** On iPhones and iPads, this is the version of the system. */
   readonly safari: number;
-  /** Edge has the same. */
+  /** Edge has the same version numbers. */
   readonly chrome: number;
   readonly firefox: number;
 }
 
 /**
- * Each product runs in these and later ones. The builds, what the tests look for and the old browsers that
- * they drive follow from here, and the tests hold the README to it.
+ * The oldest browser versions that each product supports. The builds and the tests use this list, and the
+ * tests also check the README against it.
  */
 export const OLDEST_BROWSERS = {
   client: { safari: 16.4, chrome: 112, firefox: 121 },
@@ -17,7 +17,7 @@ export const OLDEST_BROWSERS = {
 
 export type Product = keyof typeof OLDEST_BROWSERS;
 
-/** As the build wants to hear it. */
+/** Returns the versions in the format that the build expects. */
 export function listTargets(product: Product): string[] {
   const { safari, chrome, firefox } = OLDEST_BROWSERS[product];
   return [

@@ -15,15 +15,15 @@ import { homeScreen } from "./tests/homeScreen.ts";
 const target = listTargets("client");
 
 /**
- * Puts packages' styles and the client's own into cascade layers, so that a server's style sheet,
- * which stands outside of them, wins whatever its selectors.
+ * Puts the styles of packages and of the client into cascade layers. A server's style sheet is outside of
+ * them, so it always wins, whatever its selectors are.
  */
 function layerStyles(): Plugin {
   return {
     name: "orvane-layer-styles",
     enforce: "pre",
     transform: {
-      // The page's own style element says in which order the layers lie.
+      // The style element in the page itself sets the order of the layers.
       filter: { id: { include: /\.css$/, exclude: /html-proxy/ } },
       handler: (code, id) => {
         const layer = id.includes("node_modules") ? "packages" : "client";
@@ -33,7 +33,7 @@ function layerStyles(): Plugin {
   };
 }
 
-/** Tells the client of a look that the build brings along. */
+/** Sets `__IS_BRANDED__`, which says whether the build contains a branding style sheet. */
 function announceBranding(): Plugin {
   return {
     name: "orvane-announce-branding",
@@ -43,10 +43,13 @@ function announceBranding(): Plugin {
   };
 }
 
-/** Pages load them apart from all others: one has to run where these can't, one is all that its page has. */
+/**
+ * Pages load these scripts separately. The first must also run in browsers that are too old for the others.
+ * The second is the only script of its page.
+ */
 const PLAIN_SCRIPTS = ["/src/client/prelude.ts", "/src/client/device/signedIn.ts"];
 
-/** Names them after their content, as browsers may keep for days what they know by its name. */
+/** Puts a hash of the content into the file names, because browsers may cache the files for days. */
 function bundlePlainScripts(): Plugin {
   const fileNames = new Map<string, string>();
   return {
@@ -70,7 +73,10 @@ function bundlePlainScripts(): Plugin {
   };
 }
 
-/** The page shows that it loads before its styles have come, and says so if they never do. */
+/**
+ * Moves the style sheet to the end of the page. This way the page can show that it is loading, and show an
+ * error if the styles never arrive.
+ */
 function loadStylesLast(): Plugin {
   return {
     name: "orvane-load-styles-last",
@@ -86,13 +92,13 @@ function loadStylesLast(): Plugin {
 }
 
 /**
- * Serves the chart engine as one plain script too. Pages that run without the client's origin may
- * load no modules from it.
+ * Also provides the chart engine as a classic script. Pages without the client's origin may not load
+ * modules from it.
  */
 function chartsScript(): Plugin {
   let code: Promise<string> | undefined;
   const options = { name: "orvaneCharts", target };
-  // Its first character names the encoding to pages that are in another one.
+  // The byte order mark sets the encoding, even if the page itself has another one.
   const bundle = async () => `\ufeff${await bundleScript("src/shared/charts/Chart.ts", options)}`;
   return {
     name: "orvane-charts-script",
@@ -113,7 +119,10 @@ function chartsScript(): Plugin {
   };
 }
 
-/** Shows the client at `home-screen.html` as if it stood on the home screen of an iPhone. Nothing is built for it. */
+/**
+ * Shows the client at `home-screen.html` as if the user had opened it from the home screen of an iPhone. This
+ * page isn't part of the build.
+ */
 function homeScreenPage(): Plugin {
   const address = "/home-screen.html";
   const script = `<script>(${homeScreen})()</script>`;
@@ -147,7 +156,7 @@ const port = Number(process.env.PORT ?? 5173);
 const { version } = JSON.parse(readFileSync("package.json", "utf8"));
 
 export default defineConfig({
-  // The client may lie below any path.
+  // The client can be under any path of a host.
   base: "./",
   define: {
     __APP_VERSION__: JSON.stringify(version),
@@ -166,12 +175,12 @@ export default defineConfig({
     sampleViewer(),
     sampleServer(),
   ],
-  // The other pages of the project load packages that only benchmarks install.
+  // The other pages of the project import packages that are only installed for benchmarks.
   optimizeDeps: { entries: ["index.html"] },
   server: { port },
   preview: {
     port,
-    // Pages on other ports may show the views, whose sample server knows its user by a cookie.
+    // Pages on other ports may show the views. The sample server identifies their user by a cookie.
     cors: { origin: defaultAllowedOrigins, credentials: true },
   },
   build: {
@@ -180,7 +189,7 @@ export default defineConfig({
     rolldownOptions: {
       input: ["index.html", "signed-in.html"],
       output: {
-        // All that the first page needs comes as one file.
+        // Puts everything that the first page needs into one file.
         codeSplitting: { groups: [{ name: "start", test: /\/src\/client\/main\.tsx$/ }] },
       },
     },

@@ -9,9 +9,9 @@ const args = ["gpu", "quic", "background-networking", "component-update", "sync"
   (part) => `--disable-${part}`,
 );
 
-// Two runs side by side must not empty each other's package cache.
+// Each run has its own package cache, so that parallel runs don't delete each other's.
 const cacheDir = `node_modules/.vite/test-${process.pid}`;
-// The tests of one run share what the first of them builds.
+// The first test that needs a build creates it here. The other tests of the run use the same build.
 const builtDir = `node_modules/.cache/built-${process.pid}`;
 process.env.BUILT_DIR = builtDir;
 const removeOwn = () => {
@@ -20,7 +20,7 @@ const removeOwn = () => {
 removeOwn();
 process.on("exit", removeOwn);
 
-/** Real browsers and late answers may meet a moment in which the machine stands still. */
+/** Tests with real browsers or delayed answers can fail when the machine stalls for a moment. */
 const RETRIES = 2;
 
 const unit = {
@@ -29,7 +29,7 @@ const unit = {
   include: ["{src,sample-server,sample-viewer}/**/*.test.ts"],
   isolate: false,
   retry: RETRIES,
-  // More than ten may well wait for the end of one visit. Node takes that for a leak.
+  // More than ten listeners may wait for the end of the same visit. Node would report that as a memory leak.
   execArgv: ["--disable-warning=MaxListenersExceededWarning"],
 };
 const journeys = {
@@ -37,7 +37,10 @@ const journeys = {
   name: "journeys",
   include: ["tests/**/*.test.ts"],
 };
-/** Pages in frames of another origin. After many of these, Chromium no longer tells what is in view. */
+/**
+ * Tests that show pages in frames of another origin. They run in their own browser, because after many
+ * such frames Chromium no longer reports which elements are visible.
+ */
 const FRAMES = ["src/client/widgets/panes/*.test.tsx"];
 
 const inBrowser = (name: string, include: string[], exclude: string[] = []) => ({
@@ -45,7 +48,7 @@ const inBrowser = (name: string, include: string[], exclude: string[] = []) => (
   include,
   exclude,
   setupFiles: ["tests/layerOrder.ts"],
-  // The tests before these have all cores at work, too, and hands must not come late.
+  // Runs after the tests that need no browser. These use all cores, which would delay the simulated taps.
   sequence: { groupOrder: 1 },
   retry: RETRIES,
   env: { WALKS: process.env.WALKS, FIRST: process.env.FIRST },
@@ -53,7 +56,7 @@ const inBrowser = (name: string, include: string[], exclude: string[] = []) => (
     enabled: true,
     headless: true,
     screenshotFailures: false,
-    // All pages open at once, while their packages are gathered.
+    // All pages open at the same time, while Vite is still bundling their packages.
     connectTimeout: 300_000,
     commands: { tapLater },
     provider: playwright({
@@ -70,11 +73,12 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     cacheDir,
-    // Packages are gathered afresh before each run: one found later would load React a second time.
+    // Prepares the packages again before each run. If Vite found another package during the run, it would
+    // load React a second time.
     optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
     test: {
       silent: "passed-only",
-      // A busy machine is slow, not wrong.
+      // Tests may take long on a busy machine without being wrong.
       testTimeout: 120_000,
       hookTimeout: 120_000,
       expect: { poll: { timeout: 30_000 } },

@@ -9,14 +9,19 @@ const WRITINGS = 60;
 export interface Round {
   readonly page: Page;
   readonly session: CDPSession;
-  /** Does something that is to keep the page no busier than so many plain texts. */
+  /**
+   * Runs a step and measures how long it keeps the page busy. The aim is the highest number of plain texts
+   * that the browser could write in the same time.
+   */
   readonly measure: (step: string, aim: number, act: () => Promise<unknown>) => Promise<void>;
 }
 
 /**
- * Prints how busy each step keeps a page, and tells whether all aims are met. It counts in texts that
- * the browser could write into plain elements meanwhile: so an aim is as near on a slow machine as on a
- * fast one. Aims leave room for what else the machine does, but none for twice the work.
+ * Measures how long each step keeps a page busy, and prints the results. Returns whether all aims are met.
+ *
+ * The unit is the time that the browser needs to write one text into a plain element. This way an aim is
+ * equally hard on slow and fast machines. The aims leave some room for other work on the machine. A step
+ * that takes twice as long still misses its aim.
  */
 export async function meetsAims(
   openPage: () => Promise<Page>,
@@ -44,7 +49,7 @@ export async function meetsAims(
   print("busy for as long as so many plain texts take (aim: at most)");
   let isMet = true;
   for (const [name, { aim, times }] of steps) {
-    // Whatever else the machine does only makes them longer.
+    // Other work on the machine only makes the times longer. So the shortest one is the most accurate.
     const length = Math.min(...times) / Math.min(...texts);
     print(`${length.toFixed(0).padStart(8)} (${aim})  ${name}`);
     isMet &&= length <= aim;
@@ -52,10 +57,12 @@ export async function meetsAims(
   return isMet;
 }
 
-/** The milliseconds that one takes. The page is left for an empty one. */
+/**
+ * Returns the time in milliseconds that the browser needs to write one text. Afterwards the page is empty.
+ */
 async function timeText(page: Page): Promise<number> {
   await page.goto("about:blank");
-  // The browser gets quicker until it knows the work well.
+  // The first run only warms up the browser, which gets faster at first.
   await page.evaluate(writeTexts, [WRITINGS, TEXTS] as const);
   return median(await page.evaluate(writeTexts, [WRITINGS, TEXTS] as const)) / TEXTS;
 }

@@ -8,7 +8,7 @@ const DASHBOARDS = 5000;
 const FRAMES = 100;
 const MOST_ROWS = 60;
 
-/** Scrolls through a folder of thousands of dashboards. */
+/** Measures scrolling through a folder of thousands of dashboards. */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
   const openPage = async () => {
@@ -21,7 +21,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     openPage,
     async ({ page, measure }) => {
       const list = page.locator('[data-item-id="dashboards"]').locator("..");
-      // To look for something the first time takes long.
+      // The first scroll isn't measured, because finding the list takes longer the first time.
       await scrollSteadily(list, 1);
       await measure(`scroll for ${FRAMES} frames`, 115_000, () => scrollSteadily(list, FRAMES));
       rows = Math.max(rows, await page.locator("li.entry").count());
@@ -47,7 +47,7 @@ async function openFolder(page: Page): Promise<void> {
   await page.waitForTimeout(500);
 }
 
-/** Each with a picture of its own, though the server has one for all. */
+/** Each dashboard gets its own image address, although the server uses the same image for all. */
 function makeDashboards(): object[] {
   const image = "images/dashboards/5a3e0000-0000-4000-a000-000000000000.svg";
   return Array.from({ length: DASHBOARDS }, (_, index) => ({

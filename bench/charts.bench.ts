@@ -10,11 +10,11 @@ const WARM_UP = 3;
 const ROUNDS = 11;
 const DRAWINGS_A_ROUND = 10;
 /**
- * Of what the same points take as mere paths, with as many words as the axes have. It leaves room for
- * what else the machine does, but none for twice the work.
+ * How many times as long as the "with words" paths our charts may take. This leaves some room for other
+ * work on the machine, but charts that get twice as slow miss the aim.
  */
 const MOST_SHARE = 2.2;
-/** Small charts have more around their points. */
+/** Small charts may take longer, because more of their time goes into the parts around the data. */
 const MOST_OF_SMALL = 2.9;
 
 declare global {
@@ -27,7 +27,7 @@ declare global {
   }
 }
 
-/** Milliseconds for a screen that is drawn for the first time, and for other data on it. */
+/** The times in milliseconds to draw a screen for the first time, and to draw it again with other data. */
 interface Times {
   readonly first: number[];
   readonly again: number[];
@@ -50,7 +50,10 @@ async function bundle(): Promise<string> {
   return chunk.code;
 }
 
-/** Time that the page's thread was busy: scripts, layout and painting, without waiting for frames. */
+/**
+ * Returns the time that the page's main thread was busy with scripts, layout and painting. Waiting for frames
+ * doesn't count.
+ */
 async function busy(session: CDPSession, work: () => Promise<void>): Promise<number> {
   const read = async () => {
     const { metrics } = await session.send("Performance.getMetrics");
@@ -61,7 +64,7 @@ async function busy(session: CDPSession, work: () => Promise<void>): Promise<num
   return ((await read()) - before) * 1000;
 }
 
-/** Everybody draws in turn, so that a busy moment of the machine hits all alike. */
+/** Measures all libraries in turn, so that other work on the machine affects all of them equally. */
 async function measure(
   page: Page,
   session: CDPSession,
@@ -73,7 +76,7 @@ async function measure(
     for (const who of contestants) {
       const turn = [who, scenario, round, DRAWINGS_A_ROUND] as const;
       if (!(await page.evaluate((given) => window.prepare(...given), turn))) continue;
-      // Nobody tidies up after the one before.
+      // Otherwise, the time would include cleaning up after the previous library.
       await session.send("HeapProfiler.collectGarbage");
       const first = await busy(session, () => page.evaluate(() => window.drawFirst()));
       const again = await busy(session, () => page.evaluate(() => window.drawAgain()));
@@ -89,8 +92,8 @@ async function measure(
 }
 
 /**
- * How many times as long ours takes, for a first drawing and for other data. Only times of one round are
- * compared: the machine may be busier in the next.
+ * Returns how many times as long our charts take, for the first drawing and for other data. Only times of
+ * the same round are compared, because the machine may be busier in the next one.
  */
 function compare(times: ReadonlyMap<string, Times>, other: string): readonly number[] {
   return (["first", "again"] as const).map((kind) => {
@@ -106,7 +109,7 @@ function isBehind(times: ReadonlyMap<string, Times>): boolean {
   });
 }
 
-/** The same charts by several libraries, side by side in one browser. */
+/** Compares several libraries by drawing the same charts in one browser. */
 export async function run(print: (line: string) => void): Promise<void> {
   installPackage("echarts");
   const code = await bundle();
@@ -120,7 +123,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     await page.setContent("<!doctype html><body style='margin:0'></body>");
     await page.addScriptTag({ type: "module", content: code });
     const session = await page.context().newCDPSession(page);
-    // Of the thread itself, whatever else keeps the machine busy.
+    // Only counts the processor time of the thread, so that other work on the machine has no effect.
     await session.send("Performance.enable", { timeDomain: "threadTicks" });
     for (const scenario of await page.evaluate(() => window.lineUp.scenarios)) {
       const all = await measure(page, session, scenario);

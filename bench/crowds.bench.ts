@@ -10,14 +10,14 @@ const TURNED = { width: 768, height: 1024 };
 
 const MANAGERS_DAY = "5a3e0000-0000-4000-a000-000000000002";
 
-/** Its charts and grids. */
+/** The ids of the charts and grids on the dashboard `MANAGERS_DAY`. */
 const DRAWN = [6, 8, 9, 10];
 
 interface Widget {
   readonly id: number;
 }
 
-/** What large companies have many of. */
+/** Measures pages with as many notifications and widgets as large companies have. */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
   const openPage = async () => {
@@ -79,7 +79,7 @@ async function signIn(page: Page): Promise<void> {
   await openHome(page);
 }
 
-/** The charts and grids of the dashboard again and again, two beside each other. */
+/** Repeats the charts and grids of the dashboard until there are enough, in two columns. */
 function repeat(widgets: readonly Widget[], isPlaced: boolean): readonly object[] {
   return Array.from({ length: WIDGETS }, (_, index) => {
     const widget = widgets.find(({ id }) => id === DRAWN[index % DRAWN.length]);
@@ -101,7 +101,7 @@ function makeNotifications(): readonly object[] {
   }));
 }
 
-/** Two seconds in which nothing more is drawn. */
+/** Waits two seconds, in which the page finishes drawing. */
 async function rest(page: Page): Promise<void> {
   await page.waitForTimeout(2000);
 }

@@ -6,16 +6,19 @@ import { openHome } from "./openHome.ts";
 const WIDGETS = 12;
 const OPENINGS = 50;
 const DIALOGS = 50;
-/** Of the heap. */
+/** How much the heap may grow, as a share of its size. */
 const MOST_GROWTH = 0.05;
 
-/** Opens a dashboard of many widgets, and then one after another for a working day. */
+/**
+ * Measures how long a dashboard with many widgets takes to open. Then opens many dashboards one after
+ * another, as in a working day, and measures how much the memory grows.
+ */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
   const openPage = async () => {
     const page = await client.newPage({ viewport: { width: 1024, height: 768 } });
     await signIn(page);
-    // What is compiled once is no matter of widgets.
+    // The first opening isn't measured, because it also compiles the scripts.
     await openAndLeave(page);
     return page;
   };
@@ -48,7 +51,7 @@ async function signIn(page: Page): Promise<void> {
   await openHome(page);
 }
 
-/** Nine slots, of which the first holds those widgets that find no other place. */
+/** Describes a dashboard with nine slots. The first slot holds all widgets that don't fit into the others. */
 function describe(ids: readonly number[]): object {
   const slots = [ids.slice(8), ...ids.slice(0, 8).map((id) => [id])];
   const groups = [0, 3, 6].map((start) => slots.slice(start, start + 3));
@@ -85,7 +88,7 @@ async function leave(page: Page): Promise<void> {
   await page.locator(".widget").first().waitFor({ state: "detached" });
 }
 
-/** Has the browser see to all that lies below a dialog, as each of them does. */
+/** Opens and closes an empty dialog. Each time, the browser has to update the whole page below it. */
 function coverPage(times: number): void {
   const dialog = document.createElement("dialog");
   document.body.append(dialog);
@@ -110,7 +113,8 @@ async function growthOf(page: Page): Promise<number> {
     await session.send("HeapProfiler.collectGarbage");
     return (await session.send("Runtime.getHeapUsage")).usedSize;
   };
-  // The log keeps the last requests: its store is to be full before anything is compared.
+  // The log keeps a limited number of requests. It must be full before the comparison, because it would still
+  // grow otherwise.
   const before = await openMany();
   return (await openMany()) / before - 1;
 }

@@ -11,7 +11,7 @@ import { servePage } from "./servePage.ts";
 
 const ROUNDS = 5;
 const SLOWED = 4;
-/** Down, across and back. */
+/** Scrolls down, to the right, and back. */
 const FLINGS = [
   { yDistance: -6000 },
   { yDistance: -6000 },
@@ -23,9 +23,9 @@ const FLINGS = [
 
 interface Result {
   readonly firstPaint: number;
-  /** Until a member's rows are there, in grids that have such. */
+  /** The time until the rows below a member are visible. 0 in grids whose members can't be opened. */
   readonly opening: number;
-  /** During the flings, as the two that follow. */
+  /** Measured while scrolling, like the next two values. */
   readonly longestTask: number;
   readonly script: number;
   readonly mainThread: number;
@@ -34,15 +34,18 @@ interface Result {
 }
 
 interface Settings {
-  /** The folder in which both pages lie. */
+  /** The folder that contains the page. */
   readonly root: string;
   readonly plugins?: readonly Plugin[];
   readonly screen: Parameters<Awaited<ReturnType<typeof chromium.launch>>["newPage"]>[0];
-  /** How it is called that both do, by the name of its result. */
+  /** What to print for each result: its name, its label and its unit. */
   readonly lines: readonly (readonly [keyof Result, string, string])[];
 }
 
-/** Our grid beside that of AG Grid Community: the same rows, sizes and flings in one browser. */
+/**
+ * Compares our grid with AG Grid Community. Both show the same rows in the same size and are scrolled in the
+ * same way.
+ */
 export async function compareGrids(settings: Settings, print: (line: string) => void) {
   installPackage("ag-grid-community");
   const { root, plugins, lines } = settings;
@@ -111,7 +114,7 @@ async function readMemory(session: CDPSession) {
   return { heap: usedSize / 2 ** 20, nodes };
 }
 
-/** The milliseconds of script since the page began. */
+/** Returns how many milliseconds the page has spent running scripts so far. */
 async function readScript(session: CDPSession): Promise<number> {
   await session.send("Performance.enable");
   const { metrics } = await session.send("Performance.getMetrics");

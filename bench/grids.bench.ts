@@ -1,6 +1,6 @@
 import { compareGrids } from "./gridComparison.ts";
 
-/** A large grid on a phone. */
+/** Measures a large grid on a phone. */
 export function run(print: (line: string) => void): Promise<void> {
   const root = `${import.meta.dirname}/grids`;
   const screen = { viewport: { width: 390, height: 844 }, hasTouch: true };

@@ -5,7 +5,7 @@ import { signInClient } from "./signInClient.ts";
 
 const ROUNDS = 30;
 const REQUESTS_A_ROUND = 20;
-/** Of the time in which an answer is read. */
+/** The highest share of the time that it takes to parse the answer. */
 const MOST_SHARE = 0.25;
 
 const fields = { resource: "dashboard", action: "open", id: "7", widgetStates: "[]" };
@@ -15,14 +15,14 @@ const rows = Array.from({ length: 4000 }, (_, id) => ({
   values: [id, 0.5],
 }));
 
-/** What it costs to keep a request with a large answer in the log, from the answer to the store. */
+/** Measures how long it takes to log a request with a large answer, until the log entry is stored. */
 export async function run(print: (line: string) => void): Promise<void> {
   const server = new SampleServer();
   server.changeDataSet(0, { styleSettings: { logging: "allowed" } });
   const device = new FakeDevice((request) => server.answer(request));
   const written = new Map<string, Uint8Array>();
-  // A browser turns values into bytes before a write returns. The fake device also reads them back,
-  // which takes longer than all that is measured here.
+  // Browsers serialize values before a write returns. The fake device also reads the values back, which would
+  // take longer than everything that is measured here.
   device.store.change = async (changes) => {
     for (const [key, value] of changes) {
       if (value === undefined) written.delete(key);
@@ -46,7 +46,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     });
     const logged = timeOf(() => {
       for (const exchange of exchanges) connection.onExchange(exchange);
-      // What waits for a quiet moment is written now.
+      // On "pause", the log immediately stores the entries that were waiting for an idle moment.
       device.life.fireEvent("pause");
     });
     times.push({ read, logged });
@@ -57,7 +57,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   const kept = [...written.keys()].filter((key) => key.startsWith("loggingStoreKey-"));
   if (kept.length !== 250) throw new Error(`The log holds ${kept.length} entries, not 250.`);
   const size = (JSON.stringify(rows).length / 1000).toFixed(0);
-  // Whatever else the machine does only makes them longer.
+  // Other work on the machine only makes the times longer. So the shortest one is the most accurate.
   const shortest = (step: "read" | "logged") => Math.min(...times.map((time) => time[step]));
   const share = shortest("logged") / shortest("read");
   print(
@@ -72,7 +72,10 @@ function timeOf(act: () => void): number {
   return performance.now() - start;
 }
 
-/** A text as it comes from the network; the one that was just made would still be in pieces. */
+/**
+ * Returns the data as a text that was read from a response, as in the client. A text that was just built in
+ * memory would be slower to read.
+ */
 function arriving(data: unknown): Promise<string> {
   return Response.json(data).text();
 }

@@ -6,15 +6,21 @@ interface TraceEvent {
   readonly pid: number;
   readonly tid: number;
   readonly dur?: number;
-  /** The time on the processor. Whatever else runs on the machine is no part of it. */
+  /** The processor time. It doesn't include other work on the machine. */
   readonly tdur?: number;
   readonly args: { readonly name?: string };
 }
 
-/** Tasks and, after each of them, what goes on with promises, such as with an answer of the server. */
+/**
+ * Tasks, and the promise callbacks that run after each task, such as those that handle an answer of the
+ * server.
+ */
 const TASKS = ["ThreadControllerImpl::RunTask", "BlinkScheduler_PerformMicrotaskCheckpoint"];
 
-/** The lengths in milliseconds of all tasks that keep the page's main thread busy meanwhile. */
+/**
+ * Runs a function. Returns the lengths in milliseconds of all tasks on the page's main thread during that
+ * time.
+ */
 export async function tasksDuring(
   session: CDPSession,
   act: () => Promise<unknown>,
@@ -23,7 +29,7 @@ export async function tasksDuring(
   session.on("Tracing.dataCollected", ({ value }) => {
     events.push(...(value as unknown as TraceEvent[]));
   });
-  // To ask for more would itself make the tasks longer.
+  // Recording more events would make the tasks longer.
   await session.send("Tracing.start", { categories: "toplevel", transferMode: "ReportEvents" });
   await act();
   const isComplete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));

@@ -5,10 +5,10 @@ import { scrollSteadily } from "./scrollSteadily.ts";
 import { servePage } from "./servePage.ts";
 
 const FRAMES = 100;
-/** In which a further page has surely been drawn. */
+/** Long enough to draw the next page of members. */
 const PAGE_MS = 1000;
 
-/** 50,000 members to choose from: scrolled through, and then a further page of 1,000. */
+/** Measures a list of 50,000 members: first scrolling, then adding a page of 1,000 more. */
 export async function run(print: (line: string) => void): Promise<void> {
   const served = await servePage(`${import.meta.dirname}/members`);
   const browser = await chromium.launch({ executablePath: findChromium() });
@@ -23,7 +23,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     openPage,
     async ({ page, session, measure }) => {
       const list = page.locator(".panel-content");
-      // To look for something the first time takes long.
+      // The first scroll isn't measured, because finding the list takes longer the first time.
       await scrollSteadily(list, 1);
       await measure(`scroll for ${FRAMES} frames`, 90_000, () => scrollSteadily(list, FRAMES));
       await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));

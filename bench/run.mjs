@@ -1,5 +1,6 @@
-// Runs the measurements named on the command line, or all of them: `npm run bench -- start charts`.
-// One that misses its aim throws; the others still run, and the end tells of all that did.
+// Runs the benchmarks that are named on the command line, or all of them: `npm run bench -- start charts`.
+// A benchmark that misses its aim throws an error. The others still run, and all misses are listed at the
+// end.
 import { readdirSync, rmSync } from "node:fs";
 import { createServer } from "vite";
 
@@ -7,7 +8,7 @@ const all = readdirSync(import.meta.dirname)
   .filter((file) => file.endsWith(".bench.ts"))
   .map((file) => file.replace(".bench.ts", ""))
   .filter((name) => name !== "soak");
-// What is built here is what users get; the development server would choose otherwise.
+// Measures production builds, because that is what users get. The development server would set another mode.
 process.env.NODE_ENV = "production";
 const asked = process.argv.slice(2);
 const cacheDir = `node_modules/.vite/bench-${process.pid}`;

@@ -1,9 +1,9 @@
 import type { Locator } from "playwright";
 
-/** As far as a quick thumb gets before a slow phone draws again. */
+/** The distance that a fast thumb scrolls between two frames on a slow phone. */
 const FRAME_PX = 150;
 
-/** Scrolls equally far in each frame, so that a slow machine has as much to draw as a fast one. */
+/** Scrolls the same distance in each frame, so that slow and fast machines have to draw the same amount. */
 export function scrollSteadily(list: Locator, frames: number): Promise<void> {
   return list.evaluate(
     async (element, [distance, count]) => {

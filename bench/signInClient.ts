@@ -1,7 +1,7 @@
 import { Client } from "../src/client/app/Client.ts";
 import type { FakeDevice } from "../src/client/device/FakeDevice.ts";
 
-/** The client without a page, with the sample user signed in, until `end` is aborted. */
+/** Starts a client without a page and signs in the sample user. Aborting `end` stops the client. */
 export async function signInClient(device: FakeDevice) {
   device.managed = { serverUrl: "https://server.test/server" };
   const client = await Client.open(device);

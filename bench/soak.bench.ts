@@ -5,7 +5,10 @@ import { signInClient } from "./signInClient.ts";
 const REQUESTS = 2000;
 const DURATION_MS = 60_000;
 
-/** Two thousand requests on a bad line, with expiring sessions: nothing may be left behind. */
+/**
+ * Sends two thousand requests over a bad connection, with sessions that expire. Afterwards, nothing may be
+ * left in memory.
+ */
 export async function run(print: (line: string) => void): Promise<void> {
   Object.assign(console, { debug: () => undefined, warn: () => undefined });
   const server = new SampleServer();
@@ -25,7 +28,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     const outcome = answer.ok ? "answered" : answer.reason;
     counts[outcome] = (counts[outcome] ?? 0) + 1;
     pending -= 1;
-    // The user goes on where the connection was lost.
+    // Reconnects, as a user would do after the connection was lost.
     if (messages.box?.buttons.some(({ id }) => id === "reconnect")) messages.closeBox("reconnect");
   };
 
@@ -40,7 +43,8 @@ export async function run(print: (line: string) => void): Promise<void> {
     server.forgetRequests();
   };
 
-  // What is loaded and compiled once is no leak, nor are the sample data, which the first list needs.
+  // The first list loads code and sample data that stay in memory. This isn't a leak, so the list is
+  // requested before the comparison.
   const list = { resource: "dashboard", action: "list", type: "user" };
   await connection.requestData(list, { inAddress: "GET" });
   await burst(REQUESTS / 10, DURATION_MS / 10);

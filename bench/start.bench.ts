@@ -7,7 +7,10 @@ import { servePage } from "./servePage.ts";
 const ROUNDS = 15;
 const MOST_TIMES = 1.5;
 
-/** The time until the sign-in page shows, beside that of an empty page with the same view library. */
+/**
+ * Measures the time until the sign-in page is visible. Compares it with an empty page that uses the same view
+ * library.
+ */
 export async function run(print: (line: string) => void): Promise<void> {
   const client = await buildClient();
   const empty = await serveEmptyPage();

@@ -1,8 +1,8 @@
 import type { SampleDashboard } from "./dashboards/sampleDashboards.ts";
 
 /**
- * Folders and dashboards by their paths. A path begins with the type of its dashboards, has "+" for
- * each blank, and ends with "/" when it names a folder: `/Published/Sales+Reports/Q1`.
+ * Stores folders and dashboards by their paths. A path starts with the type of its dashboards and has "+"
+ * instead of spaces, for example `/Published/Sales+Reports/Q1`. The path of a folder ends with "/".
  */
 export class Catalogue {
   #folders = new Set(["/"]);
@@ -24,7 +24,7 @@ export class Catalogue {
     return this.#folders.has(path) || this.#dashboards.some((dashboard) => dashboard.path === path);
   }
 
-  /** Adds all missing folders above it as well. */
+  /** Adds a folder, and all folders above it that don't exist yet. */
   addFolder(path: string): void {
     if (this.#folders.has(path)) return;
     this.addFolder(parentOf(path));
@@ -52,7 +52,7 @@ export class Catalogue {
   }
 }
 
-/** Makes a proper path of what a client sends. */
+/** Converts a path from a client into the format of the catalogue. */
 export function toPath(text: string): string {
   const end = text.endsWith("/") ? "/" : "";
   return `/${splitPath(text).join("/")}${end}`.replace(/^\/\/$/, "/").replaceAll(" ", "+");
@@ -72,7 +72,7 @@ export function typeOf(path: string): string | undefined {
   return splitPath(path)[0]?.toLowerCase();
 }
 
-/** How many folders stand above the content of this one, the type included. */
+/** Returns how many folders are above the content of this folder. The type counts as a folder. */
 export function depthOf(path: string): number {
   return splitPath(path).length;
 }

@@ -4,7 +4,7 @@ import { SampleServer } from "./SampleServer.ts";
 
 const BASE = "http://shop.test/server";
 
-/** Sends a form as the client does. */
+/** Sends a form in the same way as the client. */
 async function post(server: SampleServer, fields: Record<string, string>, instanceId = "") {
   const request = new Request(`${BASE}/mobile.ashx`, {
     method: "POST",

@@ -35,7 +35,7 @@ import { links } from "./viewer/links.ts";
 import { login } from "./viewer/login.ts";
 import { answerViewer } from "./viewer/routes.ts";
 
-/** Some of it lies beside the address that users type. */
+/** Users enter an address that ends with `/server`. Some services are beside it, at `/api/`. */
 const PREFIX = /^\/(?:server(?:\/|$)|(?=api\/))/i;
 const TEST_COMMANDS = "__test/";
 
@@ -67,11 +67,10 @@ const signedInRoutes: SignedInRoutes = {
 };
 
 /**
- * A dashboard server with sample data: for the first run of the client, and for its tests.
- *
- * Nearly everything goes to `/server/mobile.ashx`, as a form that names a `resource` and an
- * `action`. The client sends the `instanceId` of its session as a header; 403 means that the
- * session is not known (any more).
+ * A dashboard server with sample data, for the first run of the client and for its tests.
+ * Nearly all requests go to `/server/mobile.ashx`, as a form with a `resource` and an `action`. The client
+ * sends the `instanceId` of its session as a header. The status 403 means that the server doesn't know this
+ * session, or has forgotten it.
  */
 export class SampleServer {
   #state = new ServerState();
@@ -79,7 +78,7 @@ export class SampleServer {
   #requests: ReceivedRequest[] = [];
   #refusals: string[] = [];
 
-  /** Rejects, as `fetch` does, when there is no connection or the request is given up. */
+  /** Rejects like `fetch` if there is no connection or the request is aborted. */
   async answer(request: Request): Promise<Response> {
     const answer =
       request.method === "OPTIONS"
@@ -99,27 +98,30 @@ export class SampleServer {
     return this.#requests.filter((request) => request.operation === operation);
   }
 
-  /** What the strict data set has not taken since the start, each with its reason. */
+  /** The reasons why the strict data set has refused requests since the start. */
   get refusals(): readonly string[] {
     return this.#refusals;
   }
 
-  /** What a client opens to show the dashboard that an alert is about. */
+  /** The current alerts. Each has what a client needs to open the dashboard that explains it. */
   get widgetAlerts() {
     return findAlerts(this.#state.company, this.#state.catalogue.dashboards);
   }
 
-  /** Has all alert jobs look at the figures now. Whoever listens is told of what they find. */
+  /** Makes all alert jobs check the figures now. Clients that listen get the new alerts at once. */
   runAlertJobs(): void {
     this.#state.alerts.runJobs();
   }
 
-  /** An administrator deletes an alert. What it has sent stays, but can't be changed any more. */
+  /**
+   * Deletes an alert job, as an administrator can. The alerts that it has sent remain, but users can't change
+   * them any more.
+   */
   deleteAlertJob(jobName: string): void {
     this.#state.alerts.deleteJob(jobName);
   }
 
-  /** Has figures up to this day from now on, such as "2027-01-01". */
+  /** From now on, this is the last day with figures, such as "2027-01-01". */
   startDay(today: string): void {
     this.#state.today = today;
   }
@@ -128,23 +130,23 @@ export class SampleServer {
     this.#requests = [];
   }
 
-  /** Everything that needs a session is answered with 403 until the next sign-in. */
+  /** Until the next sign-in, all requests that need a session get the status 403. */
   expireSessions(): void {
     this.#state.sessions.clear();
   }
 
-  /** Forgets what is not kept for good: who is signed in, and the handles of open dashboards. */
+  /** Forgets what real servers lose in a restart: the sessions, and the handles of open dashboards. */
   restart(): void {
     this.expireSessions();
     this.closeDashboards();
   }
 
-  /** Forgets nothing but the handles of open dashboards, as a server may once nobody has used them for long. */
+  /** Forgets the handles of open dashboards, as servers do when these have not been used for long. */
   closeDashboards(): void {
     this.#state.opened.clear();
   }
 
-  /** From now on there is no connection to this server. */
+  /** Until `goLight`, all requests fail as if there were no connection. */
   goDark(): void {
     this.#faults.isDark = true;
     this.#state.alerts.hangUp();
@@ -155,29 +157,28 @@ export class SampleServer {
   }
 
   /**
-   * Holds back the answers to an operation, a resource or everything (`*`); 0 ends that. What is asked
-   * takes a moment to arrive: for a single late answer, say once, and leave the end to the server.
+   * Delays the answers to an operation, a resource or all requests (`*`). 0 ends the delay. To delay a single
+   * answer, pass 1 as `times`. Don't end the delay yourself, because the request takes a moment to arrive.
    */
   delay(match: string, milliseconds: number, times = Number.POSITIVE_INFINITY): void {
     this.#faults.delay(match, milliseconds, times);
   }
 
-  /** Spoils the next answers to an operation, a resource or everything (`*`). */
+  /** Makes the next requests for an operation, a resource or anything (`*`) fail. */
   fail(match: string, failure: Failure = {}): void {
     this.#faults.fail(match, failure);
   }
 
-  /** Switches features and rights of all data sets; a client learns of it as it signs in. */
+  /** Changes features and rights in all data sets. Clients get them at their next sign-in. */
   setFeatures(features: Record<string, unknown>): void {
     for (const dataSet of this.#state.dataSets) Object.assign(dataSet.features, features);
   }
 
-  /** Gives a data set other properties. `DATA_SET` names the positions. */
+  /** Changes properties of a data set. `DATA_SET` contains the indexes. */
   changeDataSet(index: number, change: Partial<DataSet>): void {
     Object.assign(this.#state.dataSets[index] ?? {}, change);
   }
 
-  /** Forgets everything and starts anew. */
   reset(): void {
     this.#state = new ServerState();
     this.#faults = new Faults();
@@ -199,7 +200,7 @@ export class SampleServer {
       const work = () => this.#route(received, `${origin}/server`, request.signal);
       return this.#faults.answerTo(operation, work);
     } finally {
-      // A slow answer tells how things stood when it was asked for.
+      // Wait after the work, so that a slow answer describes the state at the time of the request.
       await wait(delay, request.signal);
       if (operation.startsWith("viewer/")) {
         this.#state.traces.add(operation, performance.now() - start);
@@ -249,7 +250,7 @@ function wait(milliseconds: number, signal: AbortSignal): Promise<void> {
   });
 }
 
-/** A client may come from anywhere, since its user types the server's address. */
+/** Clients can have any origin, because users enter the server's address in them. */
 function allowOtherOrigins(request: Request, { headers }: Response): void {
   const origin = request.headers.get("origin");
   if (!origin) return;

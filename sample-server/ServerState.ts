@@ -26,39 +26,39 @@ export interface Session {
 
 interface Ticket {
   readonly federatedId: string;
-  /** The sign-in that it is for. */
+  /** The id of the sign-in for which the ticket was issued. */
   readonly request: string;
 }
 
-/** A dashboard with the fields of the request that has shown or changed it last. */
+/** An open dashboard, and the fields of the last request that opened or changed it. */
 interface Opened {
   readonly dashboard: OpenedDashboard;
   readonly fields: ReceivedRequest["fields"];
 }
 
-/** All that one server remembers. */
+/** Everything that one sample server remembers. */
 export class ServerState {
   readonly dataSets = makeDataSets();
   readonly sessions = new Map<string, Session>();
-  /** What the identity service has given out, by its one-time passwords. */
+  /** The tickets that the identity service has issued, by their one-time passwords. */
   readonly tickets = new Map<string, Ticket>();
-  /** Names the single sign-on that was asked for last. */
+  /** The id of the single sign-on that was started last. */
   signInRequest = "";
-  /** By `sid`. */
+  /** The dashboards that clients have open, by `sid`. */
   readonly opened = new Map<string, Opened>();
-  /** By the key that a link carries. */
+  /** Shared dashboards, by the key in their links. */
   readonly shares = new Map<string, OpenedDashboard & Kept>();
-  /** The last day with figures; undefined for the usual one. */
+  /** The last day with figures. Undefined means `LATEST_DAY`. */
   today: string | undefined;
-  /** What users have made of the layouts, by the ids of the dashboards. */
+  /** The layouts that users have saved, by the ids of the dashboards. */
   readonly layouts = new Map<string, unknown>();
-  /** Those that are open on large screens, by `sid`. */
+  /** Dashboards that are open in the web viewer, by `sid`. */
   readonly viewerDashboards = new Map<string, OpenDashboard>();
-  /** Where users have put widgets there, by the ids of the dashboards. */
+  /** The positions that users have given to widgets in the web viewer, by the ids of the dashboards. */
   readonly viewerPlaces = new Map<string, Places>();
   readonly viewerTabs = new Map<string, TabPlaces>();
   readonly viewerContents = new Map<string, Contents>();
-  /** What users have entered in grids, by the names of the columns for that. */
+  /** Figures that users have entered in grids, by the names of the columns. */
   readonly ownFigures = new Map<unknown, OwnFigures>();
   readonly dynamicFilters = new DynamicFilters();
   readonly traces = new Traces();
@@ -90,11 +90,14 @@ export class ServerState {
     return this.#collections;
   }
 
-  /** What opens after a sign-in; nothing until a user has chosen it from the catalogue. */
+  /** Returns the path of the dashboard that opens after the sign-in. Empty until the user has chosen one. */
   homePathOf({ homeId }: User): string {
     return this.#catalogue?.dashboards.find(({ id }) => id === homeId)?.path ?? "";
   }
 }
 
-/** By their last day. Four years of figures take a while to make, and nobody can change them. */
+/**
+ * Companies by their last day. All servers share them, because four years of figures take a while to create
+ * and never change.
+ */
 const companies = new Map<string | undefined, Company>();

@@ -28,8 +28,8 @@ import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 import { parse } from "./widgets/json.ts";
 
 /**
- * Open dashboards. Each opening has a name of its own, the `sid`. Otherwise the server remembers
- * little: what the user has done to a dashboard comes with every request about it.
+ * Answers requests about open dashboards. Each opening gets its own `sid`. The server stores little else:
+ * each request contains everything that the user has changed in the dashboard.
  */
 export const dashboard: SignedInRoutes = {
   "dashboard/open": (call) => open(readSelected(call)),
@@ -44,7 +44,7 @@ export const dashboard: SignedInRoutes = {
   "dashboard/share": (call) => share(resolveCollections(call)),
 };
 
-/** A dashboard may open with what its user has locked for all, and that may be a collection. */
+/** Adds the filters that the user has locked for all dashboards, and the members of saved collections. */
 function readSelected(call: SignedInCall): SignedInCall {
   const { globalFilter } = call.session.user;
   const isFiltered = call.fields.useGlobalFilterSet === "true" && globalFilter !== undefined;
@@ -63,7 +63,10 @@ function open(call: SignedInCall): unknown {
   return begin(withLook(call, found.look), found);
 }
 
-/** Whoever explores a dashboard forgets the steps that led there: they are part of it. */
+/**
+ * If the dashboard opens to be explored, the steps in the request become part of it. The client doesn't send
+ * them again.
+ */
 function begin(call: SignedInCall, found: OpenedDashboard): unknown {
   if (!found.makeContent().isExploring) return show(call, found);
   const { widgets: _, ...fields } = call.fields;
@@ -73,16 +76,19 @@ function begin(call: SignedInCall, found: OpenedDashboard): unknown {
   );
 }
 
-/** Whoever comes back to a dashboard brings its look along, with all that was changed since. */
+/**
+ * Adds the layout and filters with which the dashboard was saved. If a client reopens a dashboard, it sends
+ * its own, with all later changes.
+ */
 function withLook(call: SignedInCall, look: SampleDashboard["look"]): SignedInCall {
   const { fields } = call;
-  // What is locked for all dashboards holds for those that were saved, too.
+  // Filters that are locked for all dashboards also apply to saved ones.
   return fields.action === "update"
     ? call
     : readSelected({ ...call, fields: { ...fields, ...look } });
 }
 
-/** The client names a dashboard by its id, by its path, or by its name alone. */
+/** Clients identify a dashboard by its id, by its path, or only by its name. */
 function findDashboard({ state, fields }: SignedInCall) {
   const { id, path, dashboardFile, sharedDashboardFile, dashboard: name } = fields;
   const file = dashboardFile ?? sharedDashboardFile ?? path;
@@ -121,7 +127,7 @@ function update(call: SignedInCall): unknown {
   const { state } = call;
   const { sid } = call.fields;
   if (call.fields.subAction === "offlineSync") return describeForOffline(call);
-  // An opening that brings the state of its widgets calls itself an update.
+  // Clients that open a dashboard with the state of its widgets send an update without a `sid`.
   if (!sid) return open(call);
   return askAbout(call, (company, shown, request) => {
     const previousFields = state.opened.get(sid)?.fields;
@@ -129,7 +135,7 @@ function update(call: SignedInCall): unknown {
     const asked = { ...request, fields, previousFields };
     const changed = changeForGood(shown, fields);
     const answer = updateDashboard(company, changed, asked);
-    // What was refused has changed nothing.
+    // A refused request must not change anything.
     if (answer.errorMessage) return answer;
     const locked = readGlobalFilter(fields);
     if (locked) keepGlobalFilter(call, locked);
@@ -138,7 +144,7 @@ function update(call: SignedInCall): unknown {
   });
 }
 
-/** A dashboard that a client is going to keep, with what people know about it. */
+/** Describes a dashboard for a copy on the device, with what users have written about it. */
 function describeForOffline(call: SignedInCall): unknown {
   return askAbout(call, (company, shown, request) => ({
     ...describeWhole(company, shown, request),
@@ -146,13 +152,13 @@ function describeForOffline(call: SignedInCall): unknown {
   }));
 }
 
-/** With the collections that this user can group by. */
+/** Returns the company with the collections by which this user can group widgets. */
 function companyOf(call: SignedInCall): Company {
   const { company } = call.state;
   return { ...company, groups: makeGroups(company, listVisible(call)) };
 }
 
-/** Finds the dashboard that is open at the client. */
+/** Finds the client's open dashboard, and passes it to `answer`. */
 function askAbout(
   call: SignedInCall,
   answer: (company: Company, shown: OpenedDashboard, request: DashboardRequest) => unknown,
@@ -160,13 +166,13 @@ function askAbout(
   const { state, fields } = call;
   const { sid = "", id } = fields;
   const opened = state.opened.get(sid)?.dashboard;
-  // After a restart of the server, clients go on with dashboards that they opened before.
+  // After a restart, the server no longer knows the handle, but the client continues with its open dashboard.
   const shown = opened && (!id || opened.id === id) ? opened : findDashboard(call);
   if (!shown) return { errorMessage: "This dashboard no longer exists." };
   return answer(companyOf(call), shown, { ...describeRequest(call, shown), sid });
 }
 
-/** The id says whose layout it is, also when the handle stands for another dashboard. */
+/** The layout belongs to the dashboard with this id, even if the handle belongs to another. */
 function saveLayout({ state, fields }: SignedInCall): unknown {
   const id = fields.id ?? state.opened.get(fields.sid ?? "")?.dashboard.id;
   const layout = parse(fields.layout);
@@ -175,11 +181,11 @@ function saveLayout({ state, fields }: SignedInCall): unknown {
   return { success: true };
 }
 
-/** Answers with a key that opens the dashboard as it is now. */
+/** Returns a key that opens the dashboard as it is now. */
 function share({ state, fields }: SignedInCall): unknown {
   const opened = state.opened.get(fields.sid ?? "");
   if (!opened) return refuse(404, "Please open the dashboard again before you share it.");
-  // By this ending clients tell a shared dashboard from an id.
+  // Clients recognise shared dashboards by this ending.
   const key = `${crypto.randomUUID()}.dash`;
   state.shares.set(key, {
     ...opened.dashboard,

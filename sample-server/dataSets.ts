@@ -6,44 +6,47 @@ export interface User {
   password: string;
   isAdmin: boolean;
   isExplorer: boolean;
-  /** May save dashboards under names of his or her own. */
+  /** The user may save dashboards under new names. */
   isAdvancedViewer: boolean;
   currencyId: string;
   /** Set while the user is asked for a new password after each sign-in. */
   passwordResetMessage?: string | undefined;
   requiresPasswordReset: boolean;
-  /** What the user has locked for all dashboards, in the form of the answer about it. */
+  /** The filters that the user has locked for all dashboards. */
   globalFilter?: StoredSelections;
   filterSets: FilterSet[];
-  /** All private dashboards are the sample user's. */
+  /** Only the sample user has private dashboards. */
   readonly hasPrivate?: boolean;
   /** The dashboard that opens after the sign-in. */
   homeId?: string | undefined;
-  /** Ids of dashboards. Absent for those who go by the marks in the catalogue. */
+  /** The ids of the user's favourite dashboards. If this is missing, `isFavorite` in the catalogue counts. */
   readonly favorites?: Set<string>;
-  /** The same for when dashboards were last opened, by their ids. */
+  /**
+   * When the user last opened each dashboard, by its id. If this is missing, `lastAccessed` in the catalogue
+   * counts.
+   */
   readonly lastAccessed?: Map<string, Date>;
 }
 
-/** One of the data sets among which the sign-in page lets the user choose. */
+/** One of the data sets between which the user chooses at the sign-in. */
 export interface DataSet {
   readonly id: string;
   name: string;
-  /** The older data set sends a number. */
+  /** Older servers send a number. */
   apiVersion: string | number;
-  /** Feature flags and rights of the login answer. */
+  /** Features and rights that clients get at the sign-in. */
   features: Record<string, unknown>;
-  /** What the client learns of the data set before anybody has signed in. */
+  /** Settings that clients get before the sign-in. */
   styleSettings: Record<string, unknown>;
   users: User[];
   currencies: readonly Currency[];
-  /** Rights to change published dashboards are given by category. */
+  /** The right to change published dashboards depends on their category. */
   categories: readonly Category[];
-  /** Refuses what it doesn't know, and answers as barely as clients can be expected to bear. */
+  /** The server refuses unknown requests and fields, and sends only what clients can rely on. */
   readonly isStrict?: boolean;
-  /** Grids come under another name, and their columns are sorted by names of their own. */
+  /** Grids have the format of older servers. See `olderGrid.ts`. */
   readonly hasOlderGrids?: boolean;
-  /** Support wants a long log, with all that the client tells of its work. */
+  /** Clients write a detailed log, for support. */
   readonly wantsDetails?: boolean;
 }
 
@@ -58,7 +61,7 @@ interface Currency {
   readonly description: string;
 }
 
-/** Positions of the data sets in the list, which is how the client names them (`serverIndex`). */
+/** The index of each data set in the list. Clients identify data sets by it (`serverIndex`). */
 export const DATA_SET = {
   standard: 0,
   themed: 1,
@@ -68,10 +71,10 @@ export const DATA_SET = {
   strict: 5,
 } as const;
 
-/** The one category to which all dashboards belong. */
+/** The category of all dashboards. */
 export const CATEGORY_ID = 1;
 
-/** What is kept here is for everybody to use, but only head office changes it. */
+/** A category whose collections everyone can use, but only the head office can change. */
 export const HEAD_OFFICE_ID = 2;
 
 const CURRENCIES = [
@@ -118,7 +121,7 @@ const FEATURES = [
   "widgetMemberSearch",
 ];
 
-/** With these, clients tell in a newer form which rows stand open and what a widget is grouped by. */
+/** With these features, clients use a newer format for expanded rows and group-bys. */
 const NEWEST_FEATURES = [
   "downlevelParamSupportsKeyDim",
   "lazyLoading",
@@ -129,7 +132,7 @@ const NEWEST_FEATURES = [
 export function makeDataSets(): DataSet[] {
   return [
     makeDataSet("sample", "Brindle & Rowe", {
-      // As servers write what nobody has set.
+      // Servers send these values for settings that nothing was chosen for.
       styleSettings: { cssPath: null, loginFederationSupport: 0 },
       users: [
         makeUser(),

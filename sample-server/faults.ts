@@ -1,15 +1,15 @@
 export interface Failure {
-  /** 0 breaks the connection off. */
+  /** With 0, the connection breaks. */
   status?: number;
-  /** A text is sent as it is (an HTML page, half a JSON text), anything else as JSON. */
+  /** A text is sent unchanged, such as an HTML page or incomplete JSON. Anything else is sent as JSON. */
   body?: unknown;
-  /** How many requests fail, one unless told otherwise. */
+  /** The number of requests that fail. The default is 1. */
   times?: number;
-  /** The server has done what it was asked for, and only its answer is lost. */
+  /** The server does the work, and only its answer is lost. */
   isDone?: boolean;
 }
 
-/** What a test has arranged to go wrong. */
+/** The delays and failures that a test has requested. */
 export class Faults {
   #delays: { match: string; milliseconds: number; times: number }[] = [];
   #failures: (Required<Failure> & { match: string })[] = [];
@@ -31,7 +31,7 @@ export class Faults {
     return Math.max(0, ...delays.map(({ milliseconds }) => milliseconds));
   }
 
-  /** The answer of the server's work, or an arranged one. Throws when the connection breaks. */
+  /** Does the work, or returns a failure that a test has requested. Throws if the connection breaks. */
   answerTo(operation: string, work: () => Response): Response {
     if (this.isDark) throw new ConnectionBroken();
     const failure = this.#failures.find(({ match }) => matches(match, operation));
@@ -44,8 +44,8 @@ export class Faults {
   }
 }
 
-// `dashboard` means all actions of that resource, `*` every request. Within a path, `*` is any one
-// part of it: `viewer/api/dashboards/*/layout`.
+// `dashboard` matches all actions of this resource, and `*` matches every request. Within a path, `*` matches
+// one segment: `viewer/api/dashboards/*/layout`.
 function matches(match: string, operation: string): boolean {
   const given = operation.toLowerCase().split("/");
   const wanted = match.toLowerCase().split("/");
@@ -58,7 +58,7 @@ function toResponse({ status, body }: Required<Failure>): Response {
   return new Response(body, { status, headers: { "content-type": `${type}; charset=utf-8` } });
 }
 
-/** What `fetch` rejects with when there is no connection. */
+/** The error with which `fetch` rejects if there is no connection. */
 export class ConnectionBroken extends TypeError {
   constructor() {
     super("Failed to fetch");

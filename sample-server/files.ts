@@ -5,11 +5,11 @@ import { MIDNIGHT } from "./strict/theme.ts";
 
 const NO_PICTURE = "There is no such picture.";
 
-/** What lies beside the mobile handler as plain files. */
+/** The files that a server offers, besides the answers of its mobile handler. */
 export const files: PublicRoutes = {
   "": introduce,
   "managed-settings.json": offerSettings,
-  // The client reads this file where a data set's style settings fail.
+  // Clients load this file if they can't get the style settings of a data set.
   "mobileconfig.json": () => ({
     cssPath: "themes/harbour.css",
     logging: "allowed",
@@ -21,7 +21,7 @@ export const files: PublicRoutes = {
   "themes/midnight.css": () => styleSheet(MIDNIGHT),
   "images/dashboards/*": showThumbnail,
   "uploadedimages/*": showUploaded,
-  // Pages for large screens ask below their own address.
+  // The web viewer loads images from below its own address.
   "viewer/uploadedimages/*": showUploaded,
 };
 
@@ -32,7 +32,7 @@ function showThumbnail({ state, request }: Call): Response {
   return new Response(drawThumbnail(dashboard), { headers: { "content-type": "image/svg+xml" } });
 }
 
-/** Clients write the whole path as one part of the address. */
+/** Clients encode the whole path of the image, including its slashes. */
 function showUploaded({ state, request }: Call): Response {
   const path = request.path.replace(/^.*?uploadedimages\//i, "");
   return state.images.find(decode(path)) ?? refuse(404, NO_PICTURE);
@@ -48,7 +48,7 @@ password <b>demo</b>.</p>
   );
 }
 
-/** What a company's device management would hand to the app at its first start. */
+/** The settings that a company's device management would pass to the app at its first start. */
 function offerSettings({ base }: Call): unknown {
   return {
     loginSettingsClientDirty: true,
@@ -56,7 +56,7 @@ function offerSettings({ base }: Call): unknown {
   };
 }
 
-/** Servers know these names, and nothing else of the clients that they colour. */
+/** Servers can colour clients only with these classes. */
 function colourClasses(accent: string, section: string): string {
   return `.primary-section { background-color: ${section}; }
 .secondary-background-color { background-color: ${accent}; }

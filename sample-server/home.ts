@@ -9,7 +9,7 @@ export const home: SignedInRoutes = {
   "home/globalFilters": describeGlobalFilters,
 };
 
-/** The filters that a user has locked for all dashboards. */
+/** Returns the filters that the user has locked for all dashboards. */
 function describeGlobalFilters({ session, state }: SignedInCall): unknown {
   const { globalFilter = readStoredSelections(NOTHING_SENT) } = session.user;
   const keyDimIdToGlobalFilterInfoMap = nameDimensions(state, globalFilter);

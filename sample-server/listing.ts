@@ -5,14 +5,14 @@ import { refuse, type SignedInCall, type SignedInRoutes } from "./routing.ts";
 
 const byName = new Intl.Collator("en", { numeric: true });
 
-/** What the client shows of the catalogue. */
+/** Lists and searches the catalogue, and marks favourites. */
 export const listing: SignedInRoutes = {
   "dashboard/list": (call) => (call.fields.type === "user" ? listOwn(call) : listFolder(call)),
   "dashboard/search": search,
   "dashboard/favorite": markFavorite,
 };
 
-/** Favourites, and what the user has opened before. */
+/** Returns the user's favourites, and the dashboards that the user has opened before. */
 function listOwn(call: SignedInCall): unknown {
   const own = call.state.catalogue.dashboards.filter(
     (dashboard) => isFavorite(call, dashboard) || lastAccessOf(call, dashboard),
@@ -20,7 +20,7 @@ function listOwn(call: SignedInCall): unknown {
   return { dashboards: own.map((dashboard) => describeDashboard(call, dashboard)) };
 }
 
-/** The marks in the catalogue are the sample user's; others can have their own. */
+/** The favourites in the catalogue are those of the sample user. Others may have their own. */
 export function isFavorite(
   { session }: SignedInCall,
   { id, isFavorite }: SampleDashboard,
@@ -58,13 +58,13 @@ function listFolder(call: SignedInCall): unknown {
   };
 }
 
-/** Without `supportsPrivateDashboards`, clients leave out the type. */
+/** Without `supportsPrivateDashboards`, clients leave out the type at the start of the path. */
 function findFolder(call: SignedInCall, path: string): string | undefined {
   const folders = call.state.catalogue.folders.filter((folder) => isOffered(call, folder));
   return [path, `/Published${path}`].find((candidate) => folders.includes(candidate));
 }
 
-/** All that this user may find. */
+/** Returns the dashboards that the user may see. */
 export function listOffered(
   call: Pick<SignedInCall, "session" | "state">,
 ): readonly SampleDashboard[] {
@@ -77,7 +77,7 @@ function isOffered({ session }: Pick<SignedInCall, "session">, path: string): bo
   return user.hasPrivate === true && dataSet.features.supportsPrivateDashboards === true;
 }
 
-/** Comes back when the user saves a dashboard here. */
+/** Clients send these fields back when the user saves a dashboard in this folder. */
 function describePlace(path: string) {
   return {
     parentName: path === "/" ? null : nameOf(path),

@@ -1,4 +1,4 @@
-/** The few pages that this server shows to people rather than to the client. */
+/** Returns a web page for people. The client itself only gets data. */
 export function showPage(title: string, body: string, status = 200): Response {
   const page = `<!doctype html>
 <html lang="en">
@@ -14,7 +14,7 @@ export function showPage(title: string, body: string, status = 200): Response {
 }
 
 /**
- * Asks for a name and a password, and then for whatever else. `known` stands in both fields already.
+ * Returns a form for the name, the password, and other fields. `known` is the initial text of the first two.
  */
 export function writeSignInForm(refusal: string, known = "", others = ""): string {
   return `<form method="post">
@@ -34,7 +34,7 @@ export function escapeHtml(text: string): string {
     .replaceAll('"', "&quot;");
 }
 
-/** Where the font of the client lies, which these pages are seen beside. */
+/** The client's font. Users see these pages beside the client. */
 export const FONT_PATH = "/server/open-sans.woff2";
 
 const STYLE = `

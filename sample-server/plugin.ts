@@ -9,11 +9,11 @@ import { FONT_PATH } from "./pages.ts";
 import type { SampleServer } from "./SampleServer.ts";
 
 const serverPaths = /^\/(?:server|api\/quickactions)(?=[/?]|$)/i;
-/** Beside the page, where an organisation would put it. */
+/** Clients load this file from beside their own page, where a company would put it. */
 const managedSettings = /^\/managed-settings\.json/;
 const fontFile = "@fontsource-variable/open-sans/files/open-sans-latin-wght-normal.woff2";
 
-/** Puts a sample dashboard server behind the dev server, the preview and the browser tests. */
+/** Adds a sample dashboard server to the development server, the preview and the browser tests. */
 export function sampleServer(): Plugin {
   return {
     name: "orvane-sample-server",
@@ -25,7 +25,7 @@ export function sampleServer(): Plugin {
   };
 }
 
-/** Tells a newcomer how to get in, right below the address. */
+/** Prints below the address how to sign in. */
 function introduceUser(server: ViteDevServer): void {
   const printUrls = server.printUrls.bind(server);
   server.printUrls = () => {
@@ -35,7 +35,7 @@ function introduceUser(server: ViteDevServer): void {
 }
 
 function serve(): Connect.NextHandleFunction {
-  // Loaded with the first request: a mere build never pays for the sample data.
+  // Loaded with the first request, so that builds don't create the sample data.
   let server: Promise<SampleServer> | undefined;
   return (message, response, next) => {
     message.url = message.url?.replace(managedSettings, "/server/managed-settings.json");
@@ -46,7 +46,7 @@ function serve(): Connect.NextHandleFunction {
   };
 }
 
-/** Help pages stand in a frame that has no origin, so theirs is not asked for. */
+/** Help pages are in a frame without an origin, so all origins must be allowed. */
 async function sendFont(response: ServerResponse): Promise<void> {
   const font = await readFile(new URL(import.meta.resolve(fontFile)));
   response.setHeader("access-control-allow-origin", "*");
@@ -61,7 +61,7 @@ async function pass(server: SampleServer, message: IncomingMessage, response: Se
   if (!answer) return void message.socket.destroy();
   response.writeHead(answer.status, Object.fromEntries(answer.headers));
   if (!answer.body) return void response.end();
-  // A client that leaves ends the answer. There is nobody to be told.
+  // Ignore the error if the client closes the connection before the end of the answer.
   await pipeline(Readable.fromWeb(answer.body as NodeStream), response).catch(() => undefined);
 }
 

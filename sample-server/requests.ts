@@ -1,23 +1,25 @@
 import { parse } from "./widgets/json.ts";
 
-/** A request as a test wants to see it. */
+/** A decoded request. */
 export interface ReceivedRequest {
   readonly method: string;
-  /** Path below the server's base address, in the letter case of the client. */
+  /** The path below the server's address, in the upper and lower case of the client. */
   readonly path: string;
-  /** What was asked for, see `nameOperation`. */
+  /** A short name for what the client requests, such as `dashboard/open`. See `nameOperation`. */
   readonly operation: string;
   readonly headers: Readonly<Record<string, string>>;
-  /** Fields of the query and the form. What the client should have encoded twice may be missing. */
+  /**
+   * The decoded fields of the query and the form. A field that the client has encoded wrongly may be missing.
+   */
   readonly fields: Readonly<Record<string, string>>;
-  /** The same fields as they came over the wire. */
+  /** The same fields before decoding. */
   readonly rawFields: Readonly<Record<string, string>>;
   readonly json: unknown;
-  /** What was sent along with a form of several parts, as the one named `file`. */
+  /** The part `file` of a multipart form. */
   readonly file?: File;
 }
 
-/** The client encodes these a first time itself, and a second time with the whole form. */
+/** Clients encode the values of these fields, and then encode the whole form. */
 const ENCODED_TWICE = new Set([
   "username",
   "password",
@@ -67,8 +69,8 @@ async function readParts(request: Request): Promise<Sent> {
 const DATA_HANDLER = /^viewer\/DataHandler\.ashx$/i;
 
 /**
- * Gives each request a short name: `dashboard/open` for a resource and its action, `keepAlive`,
- * and for all other paths the path itself, such as `mobileconfig.json`.
+ * Returns a short name for a request: `dashboard/open` for a resource and its action, `keepAlive`, or else
+ * the path, such as `mobileconfig.json`.
  */
 function nameOperation(path: string, fields: Readonly<Record<string, string>>): string {
   if (DATA_HANDLER.test(path)) return `${path}/${fields.action ?? ""}`.toLowerCase();
@@ -77,7 +79,7 @@ function nameOperation(path: string, fields: Readonly<Record<string, string>>): 
   return `${fields.resource ?? ""}/${fields.action ?? impliedAction(fields)}`;
 }
 
-/** Some resources tell their actions apart by other fields. */
+/** Some resources have no `action`. Other fields show what the client requests. */
 function impliedAction(fields: Readonly<Record<string, string>>): string {
   if (fields.resource === "authentication") return fields.isSSO ? "singleSignOn" : "login";
   if (fields.resource === "home" && fields.requestGlobalFilter) return "globalFilters";
@@ -105,7 +107,7 @@ function decodeFields(rawFields: Readonly<Record<string, string>>): Record<strin
   const fields: Record<string, string> = {};
   for (const [name, raw] of Object.entries(rawFields)) {
     const once = decode(raw.replaceAll("+", " "));
-    // Filters that are handed on from a link come as plain JSON.
+    // Filters from a link are encoded only once.
     const isPlain = !ENCODED_TWICE.has(name) || /^[[{]/.test(once ?? "");
     const value = isPlain ? once : decode(once ?? "");
     if (value !== undefined) fields[name] = value;

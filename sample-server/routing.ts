@@ -4,9 +4,9 @@ import type { ServerState, Session } from "./ServerState.ts";
 export interface Call {
   readonly request: ReceivedRequest;
   readonly fields: ReceivedRequest["fields"];
-  /** The address that a user would type to reach this server. */
+  /** The server's address, as users enter it. */
   readonly base: string;
-  /** The client has given the request up. */
+  /** Aborts when the client cancels the request. */
   readonly signal: AbortSignal;
   readonly state: ServerState;
 }
@@ -15,10 +15,13 @@ export interface SignedInCall extends Call {
   readonly session: Session;
 }
 
-/** Answers with a response of its own, or with anything that becomes JSON. */
+/** Returns a response, or data that is sent as JSON. */
 export type Handler<C> = (call: C) => unknown;
 
-/** By the operation's name; one that ends with `*` takes all operations that begin like it. */
+/**
+ * Handlers by the name of the operation. A name that ends with `*` matches all operations with the same
+ * beginning.
+ */
 export type PublicRoutes = Readonly<Record<string, Handler<Call>>>;
 export type SignedInRoutes = Readonly<Record<string, Handler<SignedInCall>>>;
 
@@ -36,7 +39,7 @@ export function refuse(status: number, errorMessage: string): Response {
   return Response.json({ errorMessage }, { status });
 }
 
-/** A part of an address. One that can't be decoded stays as it is. */
+/** Returns the part unchanged if it can't be decoded. */
 export function decode(part: string): string {
   try {
     return decodeURIComponent(part);

@@ -6,7 +6,7 @@ import { isFavorite, noteAccess } from "./listing.ts";
 import type { SignedInCall, SignedInRoutes } from "./routing.ts";
 import { type Fields, parse, toFields } from "./widgets/json.ts";
 
-/** What users change in the catalogue. */
+/** Changes that users can make in the catalogue. */
 export const tree: SignedInRoutes = {
   "dashboard/tree": changeTree,
   "dashboard/save": (call) => saveAs(resolveCollections(call)),
@@ -19,7 +19,7 @@ interface Change {
   readonly user: User;
 }
 
-/** Each returns why it could not be done, if so. */
+/** Each action returns an error message if the change is not possible. */
 const actions: Readonly<
   Record<string, (catalogue: Catalogue, change: Change) => string | undefined>
 > = {
@@ -80,7 +80,10 @@ function fits(path: string, { type, parentName, isParentRoot }: Fields): boolean
   );
 }
 
-/** Saves the open dashboard under another name. Clients name the folder by its properties alone. */
+/**
+ * Saves the open dashboard under another name. Clients don't send the path of the folder, but some of its
+ * properties.
+ */
 function saveAs(call: SignedInCall): unknown {
   const { state, fields } = call;
   const { catalogue } = state;

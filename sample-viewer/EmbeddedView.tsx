@@ -2,13 +2,13 @@ import { type ReactElement, useLayoutEffect, useRef } from "react";
 import type { Viewer } from "./Viewer.ts";
 
 type Props = {
-  /** Made by `createView`. */
+  /** Created by `createView`. */
   view: ReactElement;
   viewer: Viewer;
   className?: string;
 };
 
-/** One of the views, which are drawn by a bundle of their own. */
+/** Shows one of the embedded views, which have a bundle of their own. */
 export function EmbeddedView({ view, viewer, className = "viewer-embedded" }: Props) {
   const element = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -4,11 +4,11 @@ import type { MessageList } from "./messages/MessageList.ts";
 
 interface Question {
   readonly method?: "GET" | "POST" | "DELETE";
-  /** A form is sent as such, anything else as JSON. */
+  /** A form is sent as a form, and anything else as JSON. */
   readonly body?: object | URLSearchParams;
 }
 
-/** The dashboard server that this page belongs to, and that it has its own figures from. */
+/** Sends requests to the dashboard server of this page. */
 export class Server {
   readonly #messages: MessageList;
   instanceId = "";
@@ -17,14 +17,16 @@ export class Server {
     this.#messages = messages;
   }
 
-  /** The full address of a path, of which the parts are encoded. */
+  /** Returns the full address of a path. The parts of the path must already be encoded. */
   readonly addressOf = (...path: readonly (string | readonly string[])[]): string =>
     new URL(path.flat().join("/"), document.baseURI).href;
 
-  /** Where this page stands, as seen from the server's pages for large screens. */
+  /** Returns the address of this page, relative to the start page of the web viewer. */
   readonly getPageUrl = (): string => `./${location.search}${location.hash}`;
 
-  /** Gives the decoded answer. Without one the user has been told, or is asked to sign in. */
+  /**
+   * Returns the decoded answer. If the request fails, shows a message or the sign-in, and returns undefined.
+   */
   async ask(path: string, question?: Question): Promise<unknown> {
     try {
       return await this.send(path, question);
@@ -35,7 +37,9 @@ export class Server {
     }
   }
 
-  /** Gives the decoded answer, or rejects for a view, which deals with the failure itself. */
+  /**
+   * Returns the decoded answer. Rejects if the request fails, for callers that show the failure themselves.
+   */
   async send(path: string, { method, body }: Question = {}): Promise<unknown> {
     const isForm = body instanceof URLSearchParams;
     const response = await fetch(this.addressOf(path), {
@@ -53,13 +57,15 @@ export class Server {
     throw failure;
   }
 
-  /** Why a request has failed, for the user. Without a session, the sign-in follows. */
+  /**
+   * Returns the message for the user about a failed request. If the session has expired, opens the sign-in.
+   */
   explain({ message, response }: RequestFailure): string {
     if (response?.status === 401) this.#signIn();
     return message ?? "";
   }
 
-  /** The same for a request of a view. */
+  /** Like `explain`, for a request that a view has sent. */
   async explainFailure(response: Response | undefined): Promise<string> {
     const text = await response?.text().catch(() => undefined);
     const given = response?.status ? response : undefined;

@@ -1,4 +1,4 @@
-/** One of the pictures that the page and the views share. */
+/** An icon from the file that the page and the views share. */
 export function SpriteIcon({ name }: { name: string }) {
   return (
     <svg className="viewer-icon" aria-hidden="true">

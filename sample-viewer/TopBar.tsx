@@ -7,7 +7,7 @@ import type { Viewer } from "./Viewer.ts";
 import { FilterNames } from "./widgets/FilterNames.tsx";
 import { useRecord } from "./widgets/useRecord.ts";
 
-/** For which days the whole dashboard is shown, and what it is filtered by. */
+/** The dates and filters of the whole dashboard. */
 function DashboardFacts({ record }: { record: ViewerRecord }) {
   useRecord(record);
   const dates = record.getPath("dateFilter.value");

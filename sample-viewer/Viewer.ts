@@ -20,18 +20,18 @@ export interface DashboardEntry {
   readonly folder: string;
 }
 
-/** The page: who is signed in, the open dashboard, and all that stands around it. */
+/** The state of the page: the session, the open dashboard, and everything around it. */
 export class Viewer {
   readonly texts: EmbeddedTexts;
   readonly messages = new MessageList();
   readonly events = new ViewerEvents();
   readonly windows = new Windows();
   readonly quickActions = new QuickActionLine();
-  /** Has the whole dashboard wait. */
+  /** Shows a loading mask over the whole dashboard. */
   readonly loading = new Loading();
   readonly server = new Server(this.messages);
   readonly hostApi: HostApi = new HostObject(this);
-  /** What the server has told at the start. */
+  /** What the server has sent at the start. */
   session = new ViewerRecord({});
   entries: readonly DashboardEntry[] = [];
   dashboard: Dashboard | undefined;
@@ -39,9 +39,9 @@ export class Viewer {
   /** The path of the image that was chosen last. */
   chosenImage: string | undefined;
   isEditing = false;
-  /** A view that is no window has the page to itself. */
+  /** A view that has no window, such as the quick actions, blocks the rest of the page. */
   isMasked = false;
-  /** Why there is no dashboard to see. */
+  /** The reason why no dashboard is shown. */
   refusal: string | undefined;
   #opening: Promise<unknown> | undefined;
 
@@ -55,7 +55,8 @@ export class Viewer {
   }
 
   async start(): Promise<void> {
-    // The server knows its user by a cookie. Without it, the sign-in would only lead back here.
+    // The server identifies the user by a cookie. Without cookies, the sign-in would only lead back to this
+    // page.
     if (!takesCookies()) {
       this.refusal = "Your browser blocks cookies, so you can't sign in. Allow them, then reload.";
       return;
@@ -70,7 +71,7 @@ export class Viewer {
     await this.openDashboard(readAddress());
   }
 
-  /** By its folders and name, as buttons know it. */
+  /** Opens a dashboard by its folders and name, which buttons contain. */
   async openByPath(path: string): Promise<void> {
     const wanted = path.replaceAll("+", " ");
     const found = this.entries.find(({ folder, name }) => `/${folder}/${name}` === wanted);
@@ -78,21 +79,24 @@ export class Viewer {
     else this.messages.fail("This dashboard no longer exists.");
   }
 
-  /** Or forward. What is being done in a window would be lost. */
+  /**
+   * Called when the user goes back or forward. If a window is open, the dashboard stays, because unfinished
+   * work would be lost.
+   */
   readonly #goBack = (): void => {
     const { dashboard, windows } = this;
     if (windows.top && dashboard) history.pushState(null, "", addressOf(dashboard));
     else void this.openDashboard(readAddress());
   };
 
-  /** Without an id, the first one. The address names it from then on. */
+  /** By default, opens the first dashboard. The address of the page then contains its id. */
   async openDashboard(id = this.entries[0]?.id): Promise<void> {
     if (!id) return;
     const path = `api/dashboards/${encodeURIComponent(id)}/open`;
     const asked = this.server.send(path, { method: "POST" });
     this.#opening = asked;
     const answer = Object(await this.loading.until(asked).catch((failure: unknown) => failure));
-    // Another one may have been chosen meanwhile.
+    // The user may have chosen another dashboard by now.
     if (this.#opening !== asked) return;
     if (answer.sid) return this.showDashboard(answer);
     const refusal = this.server.explain(answer);
@@ -117,7 +121,7 @@ export class Viewer {
     this.chosenId = id;
   }
 
-  /** Shows the chosen widget. The keyboard goes on there. */
+  /** Shows the chosen widget. When the quick actions close, the widget gets the focus. */
   goToChosen(): void {
     const { chosen } = this;
     if (!chosen) return;
@@ -125,7 +129,7 @@ export class Viewer {
     this.quickActions.leadTo(chosen.focusTitle);
   }
 
-  /** Takes over what a view has changed of the dashboard, and shows where new widgets stand. */
+  /** Applies a change that a view has made to the dashboard, and scrolls to new widgets. */
   takeContext(answer: object): void {
     const { dashboard } = this;
     const before = dashboard?.widgets;
@@ -151,12 +155,12 @@ function addressOf({ id }: Dashboard): string {
   return `?dashboard=${encodeURIComponent(id)}`;
 }
 
-/** The id of the dashboard that the address of the page names. */
+/** Returns the id of the dashboard in the address of the page. */
 function readAddress(): string | undefined {
   return new URLSearchParams(location.search).get("dashboard") ?? undefined;
 }
 
-/** Browsers may say that they do although their user has blocked them. */
+/** Tries to set a cookie, because browsers may claim to accept cookies even if the user has blocked them. */
 function takesCookies(): boolean {
   // biome-ignore lint/suspicious/noDocumentCookie: the newer interface needs a secure connection.
   document.cookie = "orvane-asked=true; Max-Age=5";

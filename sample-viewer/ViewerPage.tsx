@@ -11,7 +11,7 @@ import "./viewer.css";
 
 export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Viewer }) {
   const { dashboard, windows } = viewer;
-  // Messages can be read meanwhile.
+  // The rest of the page is blocked, but users can still read the messages.
   const isWaiting = windows.top !== undefined || viewer.quickActions.isOpen;
   return (
     <div className="viewer">
@@ -35,7 +35,7 @@ export const ViewerPage = observer(function ViewerPage({ viewer }: { viewer: Vie
         )}
         {viewer.loading.isOn && <LoadingMask />}
         {viewer.isMasked && (
-          // The keyboard has Escape.
+          // Only for the mouse. With the keyboard, users press Escape.
           <div
             className="viewer-mask"
             aria-hidden="true"

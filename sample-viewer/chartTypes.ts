@@ -1,13 +1,13 @@
 import type { ChartType } from "../sample-server/widgets/charts/chart.ts";
 
 interface PageChart {
-  /** What the page calls the view that draws it. Without one, it is drawn as a comparison. */
+  /** The name of the chart view in the page. By default, that of comparative charts. */
   readonly view?: string;
-  /** The name of its picture in the page's sprite. Without one, it shares that of another chart. */
+  /** The name of the icon in the page's sprite. If missing, the type shares the icon of another one. */
   readonly icon?: string;
 }
 
-/** The charts that the page knows, by types of widgets in small letters. */
+/** The charts that the page can draw, by the type of the widget in lower case. */
 export const chartTypes: Readonly<Record<string, PageChart>> = {
   comparative: { view: "compchart", icon: "comparative_icon" },
   comparativetimeseries: { view: "ctschart", icon: "time_series_icon" },

@@ -8,7 +8,7 @@ import { ViewerPage } from "./ViewerPage.tsx";
 
 configure({ enforceActions: "never" });
 
-/** The views come with a script of their own, which may be there first. */
+/** The views are loaded by their own script, which may have run before this one. */
 const areViewsReady = new Promise((resolve) => {
   if ("EmbeddedViews" in globalThis) resolve(undefined);
   else addEventListener("embeddedviewsready", resolve, { once: true });
@@ -16,14 +16,16 @@ const areViewsReady = new Promise((resolve) => {
 
 const language = readPageLanguage();
 const root = document.documentElement;
-// Figures are written as the texts beside them.
+// The format of numbers follows `lang`, which must match the language of the texts.
 if (language === "english" && !root.lang.startsWith("en")) root.lang = "en";
 const viewer = new Viewer(await loadEmbeddedTexts(language));
 installServices(viewer);
-// Browsers keep the page for the way back, with all its figures. Its user may have signed out since.
+// When the user goes back, browsers may restore the page with all its figures. Reload it, because the user
+// may have signed out since.
 addEventListener("pageshow", ({ persisted }) => persisted && location.reload());
 await areViewsReady;
 const place = document.querySelector("#viewer");
-// Not in strict mode: while developing, that would end each view and mount it anew, as if its user had left.
+// Don't use React's strict mode. During development, it would unmount each view and mount it again, as if the
+// user had left it.
 if (place) createRoot(place).render(<ViewerPage viewer={viewer} />);
 await viewer.start();

@@ -7,16 +7,17 @@ const ADDRESS = "/server/viewer/";
 const PAGE = "sample-viewer/index.html";
 
 /**
- * Puts the sample server's own web page below its address, from the sources or as it was built.
- * All that is neither the page nor a file of it goes to the server.
+ * Serves the sample viewer at `/server/viewer/`, either from its sources or from the build. All other
+ * requests go to the sample server.
  */
 export function sampleViewer(): Plugin {
   return {
     name: "orvane-sample-viewer",
     configureServer: ({ middlewares, httpServer }) => {
-      // A server of its own, as the styles of both products are prepared in ways of their own.
+      // The viewer has its own Vite server, because the styles of the two products are built differently.
       let viewer: Promise<ViteDevServer> | undefined;
-      // After each edit of the sample server, another one takes its place.
+      // After each edit of the sample server, Vite replaces its server. The viewer's server must then close,
+      // too.
       httpServer?.once("close", () => void viewer?.then((server) => server.close()));
       middlewares.use(holdBackViews);
       middlewares.use((request, response, next) => {
@@ -42,7 +43,10 @@ export function sampleViewer(): Plugin {
   };
 }
 
-/** Each comes when it is first drawn: as a file of its own or, from the sources, by the list of all. */
+/**
+ * Delays the code of views if the page requests this. In the build, each view has its own file. From the
+ * sources, `views.ts` imports them.
+ */
 const holdBackViews: Connect.NextHandleFunction = ({ url = "", headers }, _, next) => {
   const isView =
     url.startsWith("/embedded/parts/") || headers.referer?.endsWith("/src/embedded/views.ts");
@@ -51,7 +55,7 @@ const holdBackViews: Connect.NextHandleFunction = ({ url = "", headers }, _, nex
   else next();
 };
 
-/** Only what is fetched can be a file. */
+/** Returns undefined if the request can't be for a file of the viewer. */
 function pathOf({ method, url = "" }: Connect.IncomingMessage): string | undefined {
   const [path = ""] = url.split("?");
   return method === "GET" && path.startsWith(ADDRESS) ? decodeURI(path) : undefined;
@@ -68,7 +72,7 @@ async function serve(
   const page = path === ADDRESS ? PAGE : path.replace(ADDRESS, "sample-viewer/");
   if (!page.endsWith(".html")) {
     return viewer.middlewares(request, response, (error?: unknown) => {
-      // Files are looked for below the viewer's address alone.
+      // Vite has removed the viewer's address from the path. The next handler needs the original one.
       request.url = url;
       next(error);
     });

@@ -6,11 +6,11 @@ const FILE = "resources/images/sprite.svg";
 
 const shared = (name: string) => readFileSync(`src/shared/ui/icons/${name}.svg`, "utf8");
 const widget = (name: string) => readFileSync(`src/client/widgets/icons/${name}.svg`, "utf8");
-/** A picture that the app has no use for, in the same hand. */
+/** An icon that the phone client doesn't have, in the same style. */
 const line = (path: string) =>
   `<svg viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round">${path}</svg>`;
 
-/** Under the names by which the views ask for them. */
+/** The icons, by the names that the views use. */
 const draw = (): Readonly<Record<string, string>> => ({
   uplevel_icon: shared("uparrowg"),
   downlevel_icon: shared("downarrowg"),
@@ -37,7 +37,7 @@ const draw = (): Readonly<Record<string, string>> => ({
   logout_icon: line('<path d="M13.5 4.75h-8v14.5h8M10 12h10M16.5 8.5 20 12l-3.5 3.5"/>'),
 });
 
-/** Serves the icons that the page shares with the views as one file, in which each has its name. */
+/** Serves the icons that the page and the views share, as a single file. Each icon has an id. */
 export function iconSprite(): Plugin {
   const make = () => {
     const symbols = Object.entries(draw()).map(([name, icon]) =>

@@ -4,7 +4,7 @@ import { scopeStyles } from "../embedded.config.ts";
 import { listTargets } from "../oldestBrowsers.ts";
 import { iconSprite } from "./sprite.ts";
 
-/** A page finds the views under an address of their own, never in its own scripts. */
+/** Pages load the views from a separate address. The views are never part of the page's own scripts. */
 function loadEmbeddedViews(): Plugin {
   let isBuilt = false;
   return {

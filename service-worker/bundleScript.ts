@@ -1,14 +1,14 @@
 import { build } from "vite";
 
 interface Options {
-  /** The global that holds what the script exports. */
+  /** The name of the global variable that holds the exports of the script. */
   readonly name: string;
   readonly target: string | readonly string[];
-  /** By the names that the script has for them. */
+  /** Constants to replace in the script, by name. */
   readonly constants?: object;
 }
 
-/** Makes one plain script of a module and all that it loads. */
+/** Bundles a module and everything it imports into one classic script. */
 export async function bundleScript(entry: string, options: Options): Promise<string> {
   const { name, target, constants = {} } = options;
   const define = Object.entries(constants).map(([key, value]) => [key, JSON.stringify(value)]);

@@ -4,13 +4,13 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { bundleScript } from "./bundleScript.ts";
 
-/** The custom views' engine runs in frames that no worker serves. */
+/** The engine for custom views runs in frames that no service worker serves. */
 const NOT_NEEDED = /\.(?:map|html|md)$|^charts\.js$/;
 
-/** A style sheet of the build's own, which stands there only for those who want one. */
+/** An optional style sheet that a branded build brings along. */
 export const BRANDING = "resources/css/branding";
 
-/** Builds the service worker, which has to know the names of all files that the client loads. */
+/** Builds the service worker. It contains the names of all files that the client loads. */
 export function serviceWorker(target: readonly string[]): Plugin {
   let brandingFile = "";
   return {
@@ -20,7 +20,7 @@ export function serviceWorker(target: readonly string[]): Plugin {
       brandingFile = join(publicDir, BRANDING);
     },
     generateBundle: {
-      // After the page itself was written.
+      // Runs after the page itself was written.
       order: "post",
       async handler(_, bundle) {
         const page = bundle["index.html"];

@@ -1,40 +1,52 @@
 /**
- * Lets the client open without a line. It holds the files of the client and answers for exactly
- * these: the dashboard server may stand at the same address, and is always asked itself.
+ * Lets the client open without a connection. It stores the files of the client and answers requests for
+ * these files only. The dashboard server may have the same address, and its requests always go to the server.
  *
- * It also leads from a notification to the client. Without a build, on the development server, there
- * is no worker.
+ * It also opens the client when the user clicks a notification. The development server doesn't build it, so
+ * there is no service worker there.
  */
 
 import { isGate, VISIT } from "../src/client/device/gate.ts";
 
 const worker = self as unknown as ServiceWorkerGlobalScope;
-/** Written by the build: another version has another name, and its files have other names too. */
+/** Set by the build. Each version has its own name, and its files have new names too. */
 declare const __VERSION__: string;
-/** Relative to the page. */
+/** The paths are relative to the page. */
 declare const __FILES__: readonly string[];
 /** The first script that the page of this version loads. */
 declare const __ENTRY__: string;
-/** The style sheet of a branded build, whose name tells no version; empty for others. */
+/**
+ * The style sheet of a branded build. Its name is the same in all versions. The list is empty in other
+ * builds.
+ */
 declare const __BRANDING__: readonly string[];
 
 const page = worker.registration.scope;
-/** A host may have several clients, each below a path of its own. */
+/** Several clients can be on the same host, each under its own path. */
 const CACHES = `orvane-client ${page} `;
 const CACHE = CACHES + __VERSION__;
-/** How caches were called before they named a path. No worker that still serves a page reads them. */
+/**
+ * The names of caches in older versions, which didn't contain the path. No service worker that is still in
+ * use reads them.
+ */
 const EARLIER_CACHE = /^orvane-client [\da-f]{12}$/;
 const branding = __BRANDING__.map((file) => page + file);
 const FOLDER = `${page}assets/`;
-/** Some hosts serve no fonts, as they don't know their kind. Browsers have others. */
+/**
+ * Some hosts don't serve fonts, because they don't know the file type. The browser then uses another font.
+ */
 const HAS_STAND_IN = /\.(?:woff2|svg)$/;
-/** Tabs that are awake answer at once, and browsers bring one to the front only soon after a tap. */
+/**
+ * Active tabs answer at once. Browsers only let the worker bring a tab to the front shortly after the user's
+ * click.
+ */
 const ANSWER_TIMEOUT_MS = 500;
 
 worker.addEventListener("install", (event) => event.waitUntil(fetchVersion()));
 
-// By now no page runs that an older worker has served. One that was opened before there was any worker
-// needs this one too: the rest of its files may be gone from the host, or out of reach, at any time.
+// At this point no page uses an older service worker any more. A page that was opened before there was
+// any service worker needs this one too. The files that it hasn't loaded yet may be deleted or unreachable at
+// any time.
 worker.addEventListener("activate", (event) => {
   event.waitUntil(dropOlderVersions().then(() => worker.clients.claim()));
 });
@@ -44,20 +56,22 @@ worker.addEventListener("fetch", (event) => {
   const { method, mode, url } = request;
   if (method !== "GET") return;
   const isOpening = mode === "navigate" && isPage(url);
-  // Nothing else is asked meanwhile: some hosts let only those in whom they have sent to their sign-in last.
+  // The worker sends no other request meanwhile. Some hosts only accept the sign-in that they have started
+  // last.
   if (isOpening && url.endsWith(VISIT)) event.respondWith(visitHost(request));
   else if (isOpening) {
     event.respondWith(answer(request, page));
     event.waitUntil(renewPolicy().catch(() => undefined));
   }
-  // Who turns back from the identity service comes to this page, which browsers may keep for days.
+  // The identity service sends the user back to this page. Browsers may cache it for days, so the worker
+  // always checks for a newer one.
   else if (url === `${page}signed-in.html`)
     event.respondWith(fetch(url, { cache: "no-cache", redirect: "manual" }));
   else if (url.startsWith(FOLDER) || branding.includes(url))
     event.respondWith(answer(request, url));
 });
 
-// Each page says so soon after its start.
+// Each page sends this message soon after its start.
 worker.addEventListener("message", (event) => event.waitUntil(keepAgain()));
 
 worker.addEventListener("notificationclick", (event) => {
@@ -66,21 +80,22 @@ worker.addEventListener("notificationclick", (event) => {
   event.waitUntil(openClient(notification));
 });
 
-/** Brings a tab to the front that belongs to who was notified, at the place that the notification names. */
+/** Brings a tab of the notified user to the front, and opens the place that the notification names. */
 async function openClient({ data: hash, tag }: Notification): Promise<void> {
   const windows = await worker.clients.matchAll({ type: "window", includeUncontrolled: true });
-  // The one that was used last comes first.
+  // The browser lists the tab first that was used last.
   const tabs = windows.filter(({ url }) => isPage(url));
   const notice = { hash, tag };
   const answers = await Promise.all(tabs.map((tab) => askWhetherOwn(tab, notice)));
-  // One that sleeps is woken, and goes there then if it is the right one.
+  // A suspended tab doesn't answer. It is brought to the front, and opens the place if it belongs to the
+  // right user.
   const tab = tabs[answers.indexOf(true)] ?? tabs[answers.indexOf(undefined)];
   if (!tab) return void (await worker.clients.openWindow(page + hash));
   tab.postMessage(notice);
   await tab.focus();
 }
 
-/** Undefined from a tab that sleeps, or is too busy to answer. */
+/** Returns `undefined` if the tab is suspended or too busy to answer. */
 function askWhetherOwn(tab: Client, notice: object): Promise<boolean | undefined> {
   return new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();
@@ -90,45 +105,54 @@ function askWhetherOwn(tab: Client, notice: object): Promise<boolean | undefined
   });
 }
 
-/** All files of the version that matter, or none. Its page comes last: with it, the version is complete. */
+/**
+ * Stores all required files of this version, or none. The page is stored last, because a version only counts
+ * as complete with its page.
+ */
 async function fetchVersion(): Promise<void> {
   const files: [string, Response][] = [];
   for (const file of [...__FILES__, ...__BRANDING__]) {
     const cache = __BRANDING__.includes(file) ? "reload" : "default";
     let response = await fetch(file, { cache });
-    // Who came while it was not there yet may have been told to keep that answer for a year.
+    // If the browser requested the file before it existed, the host may have let it cache that answer for a
+    // year.
     if (!isOfKind(file, response)) response = await fetch(file, { cache: "reload" });
     if (isOfKind(file, response)) files.push([file, response]);
     else if (!HAS_STAND_IN.test(file)) throw new Error(`${file} is missing`);
-    // One after another: together they would leave little of a slow line to what the user asks for.
+    // The files are loaded one after another. All at once, they would slow down the user's own requests on a
+    // slow connection.
     await response.clone().arrayBuffer();
   }
   const start = await fetch(page, { cache: "reload" });
   if (!start.ok || start.redirected || !(await start.clone().text()).includes(__ENTRY__)) {
     throw new Error("The page is not of this version");
   }
-  // The newest is the one that was made last, also when the host has gone back to an older version.
+  // The cache that was created last counts as the newest. This is also true if the host has gone back to an
+  // older version.
   await caches.delete(CACHE);
   const cache = await caches.open(CACHE);
   try {
     await Promise.all(files.map(([file, response]) => cache.put(file, response)));
     await cache.put(page, start);
   } catch (error) {
-    // Half a version helps nobody, and takes the room that was short.
+    // An incomplete version is useless, and takes up storage that is already short.
     await caches.delete(CACHE);
     throw error;
   }
 }
 
-/** No browser installs a worker anew because the files are gone. Without them, nothing opens without a line. */
+/**
+ * Stores the files again if the browser has deleted them. Browsers don't reinstall the service worker in this
+ * case, and the client couldn't open without a connection.
+ */
 async function keepAgain(): Promise<void> {
-  // Later pages ask again.
+  // If this fails, the next page tries again.
   if (!(await findKept(page))) await fetchVersion().catch(() => undefined);
 }
 
 /**
- * The page is kept with the policy of its host, which may allow another dashboard server by now, or scripts
- * at all: the page itself could not ask for that.
+ * Updates the security policy that is stored with the page. The host may now allow another dashboard server,
+ * or allow scripts at all. In that case the page couldn't request the update itself.
  */
 async function renewPolicy(): Promise<void> {
   const kept = await findKept(page);
@@ -136,12 +160,12 @@ async function renewPolicy(): Promise<void> {
   const { cacheName, response } = kept;
   const newest = await fetch(page, { cache: "reload" });
   const isSame = (await newest.clone().text()) === (await response.text());
-  // A newer version may have taken its place meanwhile.
+  // A newer version may have replaced this one meanwhile.
   if (!isSame || newest.redirected || !(await caches.has(cacheName))) return;
   await (await caches.open(cacheName)).put(page, newest);
 }
 
-/** A newer one may be arriving, and is not this worker's to judge. */
+/** Newer versions are kept, because another worker may be storing one at the moment. */
 async function dropOlderVersions(): Promise<void> {
   const versions = await listVersions();
   const older = versions.slice(0, Math.max(0, versions.indexOf(CACHE)));
@@ -149,7 +173,7 @@ async function dropOlderVersions(): Promise<void> {
   await Promise.all([...older, ...earlier].map((name) => caches.delete(name)));
 }
 
-/** The oldest first. */
+/** Returns the names of the caches, the oldest first. */
 async function listVersions(): Promise<string[]> {
   return (await caches.keys()).filter((name) => name.startsWith(CACHES));
 }
@@ -157,14 +181,14 @@ async function listVersions(): Promise<string[]> {
 async function answer(request: Request, address: string): Promise<Response> {
   const kept = await findKept(address);
   if (!kept) return fetch(request);
-  // A page asks so for what it could not use.
+  // The page requests a file with "reload" if it couldn't use the stored one.
   const isBroken = request.cache === "reload" && address !== page;
   return (isBroken && (await renew(kept.cacheName, address))) || kept.response;
 }
 
 /**
- * From the newest complete version that has it, though an older worker may still be in charge. The
- * names of files tell their version, so a page never meets one of another.
+ * Returns the file from the newest complete version that has it, even if an older service worker is still
+ * active. The file names differ between versions, so a page never gets a file of another version.
  */
 async function findKept(address: string) {
   for (const cacheName of (await listVersions()).reverse()) {
@@ -174,13 +198,15 @@ async function findKept(address: string) {
   return undefined;
 }
 
-/** Whoever has signed in there is led back to the page that is kept. */
+/**
+ * Returns the host's sign-in page if the user has to sign in there. Otherwise, redirects to the stored page.
+ */
 async function visitHost(request: Request): Promise<Response> {
   const found = await fetch(request).catch(() => undefined);
   return found && (await isGate(found)) ? found : Response.redirect(page);
 }
 
-/** Undefined where the host has nothing better than what is kept. */
+/** Returns `undefined` if the host has no usable file. The stored one is then used. */
 async function renew(cacheName: string, address: string): Promise<Response | undefined> {
   try {
     const response = await fetch(address, { cache: "reload" });
@@ -198,7 +224,10 @@ function isPage(url: string): boolean {
   return [page, `${page}index.html`].includes(origin + pathname);
 }
 
-/** Some hosts answer with the page for a file that is gone, and browsers run no plain text. */
+/**
+ * Some hosts answer with the page if a file no longer exists. Others send scripts as plain text, which
+ * browsers don't run.
+ */
 function isOfKind(file: string, { headers, ok }: Response): boolean {
   const type = headers.get("content-type") ?? "";
   return ok && (file.endsWith(".js") ? /script/i.test(type) : !/^text\/html/i.test(type));

@@ -22,11 +22,11 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 afterEach(({ task }) => {
-  // What it opened may lie over the page.
+  // The failed test may have left something open over the page, so the next one gets a new page.
   if (task.result?.state === "fail") device = undefined;
 });
 
-/** Signs in on a device of this size, where the server has this theme, unless it is the one at hand. */
+/** Signs in on a device of this size, with this theme. Does nothing if the current page already has both. */
 async function take(viewport: ViewportSize, cssPath: string | null = null): Promise<void> {
   if (device === viewport && theme === cssPath) return;
   [device, theme] = [viewport, cssPath];
@@ -36,7 +36,7 @@ async function take(viewport: ViewportSize, cssPath: string | null = null): Prom
     body: JSON.stringify({ index: 0, styleSettings: { cssPath } }),
   });
   page = await built.newPage({ viewport });
-  // What fades in has not got its colours yet.
+  // Otherwise, the colours of elements that are fading in would be wrong.
   await page.emulateMedia({ reducedMotion: "reduce" });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
@@ -49,9 +49,9 @@ const routeTo = (dashboard: string) =>
 
 interface Screen {
   readonly route: string;
-  /** What is to be seen before it counts as there. */
+  /** A selector. The screen has loaded when this element is visible. */
   readonly shows: string;
-  /** A tap on it opens something over the page. */
+  /** A selector. A click on this element opens something over the page. */
   readonly opens?: string;
 }
 
@@ -78,17 +78,18 @@ async function show({ route, shows, opens }: Screen): Promise<void> {
   await page.locator(`${shows}:visible`).first().waitFor();
 }
 
-/** What hinders people on the page, as far as a machine can tell; by these rules alone, or by all. */
+/** Returns the accessibility problems that axe finds on the page. By default, all rules are checked. */
 function findViolations(rules?: string[]): Promise<readonly string[]> {
   return page.evaluate(async (runOnly) => {
     const { axe } = globalThis as unknown as { axe: typeof import("axe-core") };
     const { incomplete, violations } = await axe.run({
       resultTypes: ["incomplete", "violations"],
-      // Axe leaves it out by itself.
+      // By default, axe doesn't check this rule.
       rules: { "target-size": { enabled: true } },
       ...(runOnly && { runOnly }),
     });
-    // Axe takes text in the very colour of its ground for hidden on purpose, as it is in a select.
+    // If text has the colour of its background, axe doesn't report it as a violation, because it may be
+    // hidden on purpose. Here, that is only true for selects.
     const vanished = incomplete.flatMap(({ nodes }) =>
       nodes.filter(
         ({ any, html }) =>
@@ -96,8 +97,8 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
       ),
     );
     if (vanished.length > 0) return vanished.map(({ html }) => `vanished: ${html}`);
-    // The names of rows stand beside these, and `aria-owns` puts them in. Axe takes them for
-    // children of the grid as well.
+    // Row headers are outside of their rows, which include them with `aria-owns`. Axe also takes them for
+    // children of the grid, which is wrong.
     const isOwned = ({ target }: { readonly target: readonly unknown[] }) => {
       const id = document.querySelector(String(target[0]))?.id;
       return Boolean(id && document.querySelector(`[aria-owns~="${CSS.escape(id)}"]`));
@@ -115,7 +116,7 @@ function findViolations(rules?: string[]): Promise<readonly string[]> {
   }, rules);
 }
 
-/** Figures that don't stand on white paper. */
+/** Returns the charts and grids whose background isn't white. */
 function findTinted(): Promise<readonly string[]> {
   return page.evaluate(() => {
     const groundOf = (element: Element | null): string => {
@@ -130,7 +131,10 @@ function findTinted(): Promise<readonly string[]> {
 
 type Figure = `${string}: ${string} = ${string}`;
 
-/** What Chromium tells screen readers of a grid: it counts the cells of a row. */
+/**
+ * Returns the figures of a grid with the headers that screen readers announce. Chromium finds a cell's header
+ * by counting the cells of the row.
+ */
 async function hearFigures(title: string): Promise<readonly Figure[]> {
   const session = await page.context().newCDPSession(page);
   const { nodes } = await session.send("Accessibility.getFullAXTree");
@@ -152,7 +156,7 @@ async function hearFigures(title: string): Promise<readonly Figure[]> {
   );
 }
 
-/** What stands where on the screen. */
+/** Returns the figures of a grid with the headers that are above and beside them on the screen. */
 async function seeFigures(title: string): Promise<readonly Figure[]> {
   const grid = page.getByRole("treegrid", { name: title });
   return grid.evaluate((element) => {
@@ -178,7 +182,7 @@ test.each([0, 300])(
     for (const title of ["Regions (Filters by Date)", "Regions (Swapped)", "Stores (Regular)"]) {
       const grid = page.getByRole("treegrid", { name: title });
       await grid.evaluate((element, to) => element.scrollTo(to, 0), left);
-      // Cells that were scrolled out of view stay until the grid rests.
+      // Until the grid has stopped scrolling, it still contains cells that are out of view.
       const findMisheard = async () => {
         const seen = await seeFigures(title);
         const heard = new Set(await hearFigures(title));
@@ -195,7 +199,8 @@ for (const [name, size] of DEVICES) {
     async (_, screen) => {
       await take(size);
       await show(screen);
-      // Grids tell the order of their cells once they rest, each in its own time.
+      // Checked repeatedly, because grids set the order of their cells for screen readers only after they
+      // have stopped changing.
       await expect.poll(() => findViolations()).toEqual([]);
       if (screen.opens) await page.keyboard.press("Escape");
     },

@@ -3,8 +3,8 @@ import { setTimeout as wait } from "node:timers/promises";
 import { build } from "vite";
 
 /**
- * Builds everything for production, as `npm run preview` does: the client, the views for pages of
- * others, and the sample page that has them. All tests of a run share it. Gives its folder.
+ * Builds everything for production, as `npm run preview` does: the client, the embedded views and the sample
+ * viewer. All tests of a run share this build. Returns its folder.
  */
 export async function buildOnce(): Promise<string> {
   const folder = process.env.BUILT_DIR ?? makeOwnFolder();
@@ -16,7 +16,7 @@ export async function buildOnce(): Promise<string> {
   return `${folder}/dist`;
 }
 
-/** For whoever is no test. */
+/** Used by the measurements in `bench/`, which run without `BUILT_DIR`. */
 function makeOwnFolder(): string {
   const folder = `node_modules/.cache/built-${process.pid}`;
   const remove = () => rmSync(folder, { recursive: true, force: true });
@@ -25,7 +25,7 @@ function makeOwnFolder(): string {
   return folder;
 }
 
-/** Tests run side by side, each in a process of its own. */
+/** Whether this process is the first to need the build. Only one process can create the folder. */
 function isFirst(folder: string): boolean {
   mkdirSync("node_modules/.cache", { recursive: true });
   try {
@@ -38,7 +38,7 @@ function isFirst(folder: string): boolean {
 
 async function buildAll(outDir: string): Promise<void> {
   const { NODE_ENV } = process.env;
-  // The test runner's own setting would build for development.
+  // The test runner has set another value, with which Vite would build for development.
   process.env.NODE_ENV = "production";
   const into = (folder: string) => ({
     logLevel: "warn" as const,

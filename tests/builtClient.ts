@@ -11,21 +11,23 @@ import { findChromium } from "./chromium.ts";
 
 const PHONE = { width: 390, height: 844 };
 
-/** Pictures are compared: what is drawn anew in part can differ by a shade from what is drawn at once. */
+/**
+ * Some tests compare screenshots. If the browser redrew only a part of the page, the colours there could
+ * differ slightly.
+ */
 const ARGS = ["gpu", "quic", "background-networking", "partial-raster"].map(
   (part) => `--disable-${part}`,
 );
 
 export interface BuiltClient {
   readonly address: string;
-  /** A page in a browser that has not been here before. */
+  /** Opens the client in a new browser profile, without any stored data. */
   newPage(options?: BrowserContextOptions): Promise<Page>;
-  /** From then on nothing answers at the client's address. */
   stopServer(): Promise<void>;
   close(): Promise<void>;
 }
 
-/** Serves all as it is built for production, with a sample server of its own behind it. */
+/** Serves the production build, with its own sample server. */
 export async function buildClient(more: LaunchOptions = {}): Promise<BuiltClient> {
   const outDir = await buildOnce();
   const server = await preview({

@@ -7,12 +7,12 @@ import { promisify } from "node:util";
 import { createBrotliDecompress } from "node:zlib";
 import { chromium } from "playwright";
 
-/** On Macs and on Windows, Chrome is not on the PATH. */
+/** On macOS and Windows, Chrome is not on the PATH. */
 const CHROME = [
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   `${process.env.PROGRAMFILES}\\Google\\Chrome\\Application\\chrome.exe`,
 ];
-/** Debian's package, else a browser that Playwright keeps for itself. */
+/** Tried in this order: Debian's package, then Playwright's own browser. */
 const SOURCES = [
   "apt-get update && apt-get install -y chromium",
   "npx playwright install chromium",
@@ -23,7 +23,7 @@ function find(): string | undefined {
     try {
       return execFileSync("which", [name], { encoding: "utf8", stdio: "pipe" }).trim();
     } catch {
-      // The next name may be there.
+      // Try the next name.
     }
   }
   return [...CHROME, chromium.executablePath()].find(existsSync);
@@ -36,13 +36,16 @@ function install(): string | undefined {
       execSync(command, { stdio: "ignore" });
       return find();
     } catch {
-      // The next one may serve.
+      // Try the next command.
     }
   }
   return undefined;
 }
 
-/** The browser that the tests drive: the CHROMIUM setting, one that is there, or one that is fetched. */
+/**
+ * Returns the path of the browser for the tests. This is the one in the `CHROMIUM` variable, or an installed
+ * one. If there is none, Chromium is installed.
+ */
 export function findChromium(): string {
   const found = process.env.CHROMIUM || find() || install();
   if (found) return found;
@@ -51,14 +54,14 @@ export function findChromium(): string {
   );
 }
 
-/** Its versions are Chromium's own. */
+/** This package has the same version numbers as Chromium. */
 const OLD_CHROMIUM = "@sparticuz/chromium";
 const PATIENCE_MS = 90_000;
 const OLD_ONES = resolve("node_modules/.cache/chromium");
 
 /**
- * An old Chromium, which is fetched at its first use, and stays. Where none can be had, today's stands in
- * for it, unless the setting BROWSERS=needed says that it must not.
+ * Returns the path of an old Chromium, which is downloaded once. If the download fails, the current browser
+ * is used instead. With `BROWSERS=needed`, the test fails.
  */
 export async function findOldChromium(version: number): Promise<string> {
   const browser = join(OLD_ONES, String(version));
@@ -82,7 +85,7 @@ async function fetchOldChromium(version: number, browser: string): Promise<void>
   try {
     const run = promisify(execFile);
     const wanted = `${OLD_CHROMIUM}@${version}`;
-    // It holds what has come against the sum that the registry names.
+    // npm compares the download with the registry's checksum.
     const options = ["--pack-destination", folder, "--fetch-retries=0", "--loglevel=error"];
     const { stdout } = await run("npm", ["pack", wanted, ...options], { timeout: PATIENCE_MS });
     await run("tar", ["-xzf", join(folder, stdout.trim()), "-C", folder]);
@@ -93,7 +96,8 @@ async function fetchOldChromium(version: number, browser: string): Promise<void>
       createWriteStream(executablePath, { mode: 0o755 }),
     );
     await (await chromium.launch({ executablePath })).close();
-    // Only a whole one that runs gets there, also when another run fetches the same.
+    // Only a complete browser that starts gets its final name, even if two test runs download it at the same
+    // time.
     await rename(executablePath, browser);
   } finally {
     await rm(folder, { recursive: true, force: true });

@@ -10,16 +10,19 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-/** Pixels from where a finger lies to the edge of what it means. */
+/** The distance from the finger to the upper or lower edge of a control, in pixels. */
 const INSET = 6;
-/** After some 650 ms, Android asks for a menu. */
+/** Android opens the context menu after about 650 ms. */
 const SLOW_PRESS_MS = 1000;
 const CONTROLS = "a[href], button, input, grid-cell, .grid-header-cell";
 
 const routeTo = (dashboard: string) =>
   `dashboards/${encodeURIComponent(JSON.stringify({ path: `/Published/${dashboard}` }))}`;
 
-/** Browsers lead a finger to the nearest thing that listens, or looks otherwise while it is pressed. */
+/**
+ * Browsers may send a touch to an element near the finger, if that has a listener or looks different while it
+ * is pressed.
+ */
 test("a wide finger means what lies right below it", async () => {
   const page = await built.newPage({ isMobile: true });
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
@@ -90,7 +93,7 @@ test.each([
   await expect.poll(() => page.evaluate(() => visualViewport?.offsetTop)).toBeGreaterThan(100);
 });
 
-/** Its browsers ask for a menu where a finger stays, and mark the word next to it. */
+/** On Android, a long press opens the context menu and selects the nearest word. */
 test.each([
   ["under it", 0.5, 0.9],
   ["beside it", 0.2, 0.5],

@@ -3,7 +3,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import { parseSync } from "vite";
 import { expect, test } from "vitest";
 
-/** Each folder may load only from itself, from those before it on its floor, and from `shared/`. */
+/** A folder may import only from itself, from those before it in its list, and from `shared/`. */
 const FLOORS = {
   shared: ["core", "charts", "text", "ui", "grid-cells", "dashboard-grid"],
   client: [
@@ -62,7 +62,7 @@ const FOLDERS = Object.entries(FLOORS).flatMap(([floor, names]) =>
   names.map((name) => `${floor}/${name}`),
 );
 
-/** The contract between dashboards and what widgets show. */
+/** The interface between dashboards and the contents of widgets. */
 const WIDGETS = "client/widgets";
 
 const SOURCE = resolve(import.meta.dirname, "../src");
@@ -75,7 +75,7 @@ interface Load {
   readonly to: string;
 }
 
-/** What a file really loads: types come for free. */
+/** Returns the imports that are loaded together with the file: no types, and no dynamic imports. */
 function loadsOf(file: string): Load[] {
   const { module } = parseSync(file, readFileSync(join(SOURCE, file), "utf8"));
   const imported = module.staticImports
@@ -87,7 +87,7 @@ function loadsOf(file: string): Load[] {
   return [...imported, ...exported].flatMap((target) => loadOf(file, target));
 }
 
-/** What a file names: types, and what it loads later, count too. */
+/** Returns all imports of the file, including types and dynamic imports. */
 function mentionsOf(file: string): Load[] {
   const targets = readFileSync(join(SOURCE, file), "utf8").matchAll(/(?:from|import) ?\(?"(.+?)"/g);
   return [...targets].flatMap(([, target = ""]) => loadOf(file, target));
@@ -110,7 +110,7 @@ test("every folder has its place in the order", () => {
 });
 
 test("the two products know only themselves and what they share, which knows neither", () => {
-  // Galleries show data of the sample server, which lies beside `src/`.
+  // Galleries may import data of the sample server, which is outside of `src/`.
   const isForeign = ({ from, to }: Load) => ![floorOf(from), "shared", ".."].includes(floorOf(to));
   expect(files.flatMap(mentionsOf).filter(isForeign).map(show)).toEqual([]);
 });

@@ -2,13 +2,16 @@ import { readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 
-/** Where the page in the README looks for the views and their server. */
+/** The address of the views and their server in the README's example page. */
 const ADDRESS = "http://localhost:5173/";
 
-/** How it gets them. Older pages have a tag for this, whose script is not waited for. */
+/**
+ * How the example page loads the views. Older pages have a script tag instead, and don't wait until it has
+ * loaded.
+ */
 const IMPORT = 'import "/embedded/embedded.js";';
 
-/** What other style sheets of a page may say, without a thought for the views. */
+/** Styles of a page that would spoil the views if they applied to them. */
 const HOSTILE_STYLES = `<style>
   * { margin: 7px; letter-spacing: 3px }
   body { text-transform: uppercase; cursor: wait; font: 30px serif }
@@ -19,8 +22,11 @@ const HOSTILE_STYLES = `<style>
 </style>`;
 
 /**
- * Others' pages with the views, which these get from the client's address: at "/" the one of the README,
- * at "/tag" the same with a tag, and at "/early" one that names the views before they have come.
+ * Serves pages that load the embedded views from the client's address:
+ *
+ * - `/` is the README's example page.
+ * - `/tag` is the same page with a script tag.
+ * - `/early` uses the views before they have loaded.
  */
 export async function startForeignHost(client: string) {
   const [, example = ""] = /```html\n(.*?)```/s.exec(readFileSync("README.md", "utf8")) ?? [];

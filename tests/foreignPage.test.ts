@@ -20,7 +20,7 @@ afterAll(async () => {
   await built?.close();
 });
 
-/** A page of others, with all errors in it. */
+/** Returns a browser page, the list of its errors, and the full address of `path`. */
 async function openPage(path: string) {
   const page = await built.newPage(LARGE);
   const errors: string[] = [];
@@ -28,10 +28,9 @@ async function openPage(path: string) {
   return { page, errors, address: `${host.address}/${path}` };
 }
 
-/** Opens one of the dialogs from the menu of a header. */
 async function openDialog(page: Page, header: string, item: string): Promise<void> {
   const menu = page.getByRole("button", { name: header, exact: true }).first();
-  // It can be seen only under the pointer.
+  // The button is only visible under the pointer.
   await menu.hover();
   await handOn(page).click(menu);
   await handOn(page).click(page.getByRole("menuitem", { name: item }));
@@ -77,7 +76,7 @@ test.each([
   },
 );
 
-/** One that names the views before they have come, as these are held back until `release`. */
+/** Opens a page that uses the views before they have loaded. They load after a call of `release`. */
 async function openEarly() {
   const { page, errors, address } = await openPage("early");
   const release = await holdBack(page, "**/embedded/parts/*.js");

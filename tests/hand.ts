@@ -4,17 +4,19 @@ import { endSwipes } from "../src/shared/ui/input/swipes.ts";
 import { Hand } from "./hands/Hand.ts";
 import type { Place } from "./hands/Reach.ts";
 
-// As both products do it, or a test could lose its first tap to a swipe of the one before.
+// Both products call `endSwipes`, too. Without it, a test could lose its first tap after a swipe in the test
+// before.
 endSwipes("body");
 
-/** Tests run in a frame that is made smaller to fit the window. */
+/** Tests run in a frame, which is scaled down to fit the window. */
 function findOnScreen([x, y]: Place): Place {
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
   const scale = frame.width / innerWidth;
   return [frame.left + x * scale, frame.top + y * scale];
 }
 
-// Whoever sends two things at once before there is a session gets two, each with a finger of its own.
+// Starts the session with the developer tools. If the first two commands were sent at the same time, each
+// would start a session with its own finger.
 await cdp().send("Browser.getVersion");
 
 const find = async (thing: Element | Locator) =>
@@ -28,14 +30,14 @@ const startHand = () =>
     findOnScreen,
   });
 
-/** A person's hand on what a test has rendered. */
+/** A simulated hand for the components that a test has rendered. */
 export let hand = startHand();
-// Each test is the same, also on its own.
+// With a new hand, a test runs the same way alone and after others.
 beforeEach(() => {
   hand = startHand();
 });
 
-/** A tap that comes after this time, whatever the page does then. */
+/** Taps after this time, even if the page is busy then. */
 export async function tapLater(place: Place, afterMs: number, holdMs = 0): Promise<void> {
   await commands.tapLater(findOnScreen(place), afterMs, holdMs);
 }

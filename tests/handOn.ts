@@ -3,7 +3,7 @@ import { Hand } from "./hands/Hand.ts";
 
 const hands = new WeakMap<Page, Hand<Locator>>();
 
-/** A person's hand on a page that Playwright has opened. */
+/** Returns the simulated hand for this page, which is always the same one. */
 export function handOn(page: Page): Hand<Locator> {
   const hand = hands.get(page) ?? startHand(page);
   hands.set(page, hand);

@@ -31,7 +31,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await type("demo");
   await press("Enter", "Startseite, heading");
 
-  // To a dashboard, by its folder and by a search.
+  // Opens a folder, and finds a dashboard with the search.
   await find("Menü", "Shift+Tab");
   await press("Enter", "Startseite, button");
   await press("Tab", "Dashboards, button");
@@ -52,7 +52,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Tab", "Sales Overview, button");
   await press("Enter", "Sales Overview, heading");
 
-  // A chart: its figures, into a member, and back.
+  // Reads the figures of a chart, drills into a member, and goes up again.
   const chart = "Sales and Plan by Region: Daten, button";
   await find(chart);
   await press("Enter", `${chart}, expanded`);
@@ -67,7 +67,8 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Home", `${chart}, expanded`);
   await press("Enter", `${chart}, not expanded`);
 
-  // Its dates: what was added has come in place of the button, and the other way round.
+  // Adds a date range to the chart, and removes it again. The focus moves from the button to the new range,
+  // and back.
   await find("Sales and Plan by Region: Details");
   await press("Enter", "Sales and Plan by Region, heading");
   await find("Datumsbereich");
@@ -78,7 +79,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Enter", "+ Datumsbereich hinzufügen, button");
   await press("Escape", "Sales and Plan by Region: Details, button, not expanded");
 
-  // A chart, as a grid, and deeper.
+  // Shows the chart as a grid, and drills into a member there.
   await find("Widgets, button");
   await press("Enter", "Sales and Plan by Region, button");
   await find("Margin");
@@ -101,7 +102,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await find("Ebene tiefer");
   await press("Enter", expect.stringContaining(", rowheader"));
 
-  // A filter, with a search that finds nothing.
+  // Filters the dashboard, also with a search that finds nothing, and saves the filters.
   await find("Menü: Dashboard", "Shift+Tab");
   await press("Enter", "Filter, button");
   await press("Enter", "Filter, heading");
@@ -134,7 +135,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await find("Anwenden");
   await press("Enter", "Menü: Dashboard, button, not expanded");
 
-  // A comment.
+  // Adds a comment.
   await press("Enter", "Filter, button");
   await press("Tab", "Wissensmanager, button");
   await press("Enter", "Wissensmanager, heading");
@@ -145,7 +146,7 @@ test("who hears the client and uses keys learns after each step what has come, o
   await press("Enter", "Hinzufügen: Kommentare (3), button");
   await press("Escape", "Menü: Dashboard, button, not expanded");
 
-  // A notification, and the way back.
+  // Opens a dashboard from a notification, and goes back.
   await find("Menü, ", "Shift+Tab");
   await press("Enter", "Startseite, button");
   await find("Benachrichtigungen");

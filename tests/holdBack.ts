@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 
-/** Holds files back that a page asks for, until the returned function is called. */
+/** Delays all files that match this pattern until the returned function is called. */
 export async function holdBack(page: Page, files: string): Promise<() => void> {
   let release = () => {};
   const released = new Promise<void>((resolve) => {

@@ -15,7 +15,7 @@ afterAll(() => built?.close());
 const isShown = (page: Page, name: string) =>
   page.getByRole("heading", { name, exact: true }).waitFor();
 
-/** Whether all of a layer lies where neither the keyboard nor the edge of the screen hides it. */
+/** Whether the whole layer is visible between the upper edge of the screen and the keyboard. */
 const isInView = (layer: Locator) =>
   layer.evaluate((element) => {
     const { top, bottom } = element.getBoundingClientRect();

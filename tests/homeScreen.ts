@@ -1,27 +1,30 @@
 /**
- * What an app on the home screen of an iPhone or iPad meets, as far as other browsers can imitate it.
- * This is a page script: it runs before all others, and knows nothing outside of itself.
+ * Imitates how the client runs from the home screen of an iPhone or iPad, as far as other browsers can. Pass
+ * this function to `page.addInitScript`. It must run before all other scripts, and can't use anything from
+ * outside.
  */
 export function homeScreen(): void {
-  /** So much of a screen lies under the keyboard when it stands upright, and when it lies. */
+  /** The share of the screen that the keyboard covers, in portrait and in landscape. */
   const KEYBOARD = { upright: 0.4, lying: 0.53 };
   const KEYBOARD_DELAY_MS = 250;
-  /** No request gets through for so long after the app was brought back. */
+  /** After the user has returned to the app, all requests fail for this time. */
   const WAKING_MS = 1000;
 
-  // The app has a window of its own.
+  // The app runs in its own window, not in the browser.
   Object.defineProperty(navigator, "standalone", { value: true });
   const ask = matchMedia.bind(globalThis);
   globalThis.matchMedia = (query) => ask(query.replace("(display-mode: standalone)", "all"));
 
-  // All others open over it. Nobody can read them, close them, or lead on one that was opened empty.
+  // Other pages open on top of the app. It can't read or close them, or set the address of a window that it
+  // has opened empty.
   const openWindow = open.bind(globalThis);
   globalThis.open = (address) => openWindow(address, "_blank", "noopener");
 
-  // Nothing tells whose steps the history has.
+  // There is no Navigation API, so the app can't distinguish its own history entries from those of frames.
   Reflect.deleteProperty(globalThis, "navigation");
 
-  // Each click of a finger is the first one, and was made just now.
+  // Each click by a finger has `detail` 1, even after a double tap. Its `timeStamp` is the current time, not
+  // that of the touch.
   const forget = (event: MouseEvent) => {
     const { sourceCapabilities: source } = event as {
       sourceCapabilities?: { [name: string]: unknown };
@@ -36,7 +39,8 @@ export function homeScreen(): void {
     addEventListener(type, forget, true);
   }
 
-  // The keyboard makes no page smaller. It covers a part, and pushes the page up until its field is seen.
+  // The keyboard doesn't make the page smaller. It covers a part of the page, and moves the page up until the
+  // focused field is visible.
   const keyboard = { height: 0, push: 0 };
   let field: Element | null = null;
   const shade = document.createElement("div");
@@ -51,7 +55,7 @@ export function homeScreen(): void {
     const toMiddle = (top + bottom - innerHeight + height) / 2;
     const push = Math.min(height, Math.max(0, toMiddle));
     Object.assign(keyboard, { height, push });
-    // Whoever looks at it finds grey what can't be seen there.
+    // Shows developers the hidden parts of the page in grey.
     shade.remove();
     shade.style.cssText = `all: initial; position: fixed; inset: 0; pointer-events: none;
       border: solid #8889; border-width: ${push}px 0 ${height - push}px`;
@@ -67,7 +71,7 @@ export function homeScreen(): void {
     offsetTop: { get: () => keyboard.push },
   });
 
-  // An app that isn't seen sleeps. What it had asked for is lost, and its databases are closed.
+  // A hidden app is suspended: its requests fail, and its databases are closed.
   let sleep = new AbortController();
   let wakesAt = 0;
   const databases = new Set<IDBDatabase>();

@@ -15,7 +15,7 @@ const POLICY_WITHOUT_INLINE_SCRIPTS = POLICY.replace(/(script-src 'self') 'unsaf
 const LOOK = ".primary-background-color { background-color: #fbf7f2; }";
 
 let built: BuiltClient;
-/** What pages have tried against the policy. */
+/** The browser's messages about everything that the host's policy has blocked. */
 let refused: string[];
 const hosts: WebHost[] = [];
 
@@ -30,7 +30,7 @@ afterAll(async () => {
   await built?.close();
 });
 
-/** A host that allows the client no more than this, and its dashboard server. */
+/** Starts a host with this content security policy, which also allows the sample server. */
 async function startStrictHost(policy: string): Promise<WebHost> {
   expect(policy).toContain("default-src 'self'; script-src");
   const server = new URL(built.address).origin;
@@ -51,7 +51,7 @@ async function openPage(address: string): Promise<Page> {
   return page;
 }
 
-/** With a style sheet of its own, as the README tells. */
+/** Builds the client with a company's own style sheet, as the README describes. */
 async function buildBranded(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), "orvane-branded-"));
   const branding = join(folder, "public", BRANDING);

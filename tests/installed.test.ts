@@ -9,7 +9,8 @@ import { signIn, signInAtService } from "./signIn.ts";
 let built: BuiltClient;
 
 beforeAll(async () => {
-  // Where pages are kept for the way back, those of one window don't share all that it remembers.
+  // Turns on the browser's back/forward cache, as users have it. A page from this cache may find old contents
+  // in `sessionStorage`.
   built = await buildClient({ ignoreDefaultArgs: ["--disable-back-forward-cache"] });
 });
 afterAll(() => built?.close());
@@ -19,7 +20,7 @@ const tap = (page: Page, name: string) => handOn(page).tap(page.getByRole("butto
 const ask = async (page: Page, command: string, data = {}) =>
   void (await page.request.post(`${built.address}server/__test/${command}`, { data }));
 
-/** The client from an iPhone's home screen. */
+/** Opens the client as from an iPhone's home screen, with a strict server. */
 async function openInstalled(dataSet: number): Promise<Page> {
   const page = await built.newPage({ isMobile: true });
   await ask(page, "changeDataSet", { index: dataSet, isStrict: true });
@@ -31,14 +32,15 @@ async function openInstalled(dataSet: number): Promise<Page> {
       const place = { serverURL, serverIndex, dataSetName: "" };
       sessionStorage.setItem("place", JSON.stringify(place));
     },
-    // The service stands on another site, so browsers may show its pages by processes of their own.
+    // With another host name, the identity service is another site. Browsers may then use a separate process
+    // for its pages.
     [`${built.address.replace("localhost", "127.0.0.1")}server`, dataSet] as const,
   );
   await page.reload();
   return page;
 }
 
-/** The user looks at another app, or comes back from there. */
+/** Imitates that the user opens another app, or comes back from it. */
 async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> {
   await page.evaluate((value) => {
     Object.defineProperty(document, "hidden", { value, configurable: true });
@@ -46,7 +48,10 @@ async function turn(page: Page, { isAway }: { isAway: boolean }): Promise<void> 
   }, isAway);
 }
 
-/** The address at which a stranger would come back, who has signed in at the service as well. */
+/**
+ * Signs in at the identity service outside of the page, as an attacker could. Returns the address to which
+ * the service then leads.
+ */
 async function signInElsewhere({ request }: Page): Promise<string> {
   const form = { resource: "authentication", isSSO: "true", serverIndex: DATA_SET.singleSignOn };
   const answer = await request.post(`${built.address}server/mobile.ashx`, { form });
@@ -73,7 +78,7 @@ test("an installed client signs in at the identity service in its own window", a
   await isAtService();
   await page.goBack();
   await isSignInShown();
-  // Nobody has left for this one any more.
+  // The client ignores this address, because the user has cancelled the sign-in by going back.
   await page.goto(await signInElsewhere(page));
   await isSignInShown();
   expect(new URL(page.url()).search).toBe("");
@@ -122,7 +127,7 @@ test("a session that ends amid work is renewed when its user wants it, and all i
   expect(await page.getByRole("textbox").inputValue()).toBe("Figures of Ireland are late");
   await tap(page, "Save");
   await tap(page, "Done");
-  // What the service has shown is no step on the way back.
+  // Going back skips the pages of the identity service.
   await page.goBack();
   await isShown(page, "Home");
 });
@@ -152,7 +157,7 @@ test("who comes back in the morning goes on at once", async () => {
   await turn(page, { isAway: true });
   await ask(page, "expireSessions");
   await turn(page, { isAway: false });
-  // Nothing gets through yet.
+  // Requests still fail, because the app has only just become visible again.
   await tap(page, "Sales Overview");
   await page.locator(".orvane-chart svg").first().waitFor();
   expect(await page.getByRole("alertdialog").count()).toBe(0);

@@ -21,7 +21,7 @@ const SERVERS = [
   ["a server that gives no more than it has to", true],
 ] as const;
 
-/** At one of these, with all errors in the page. */
+/** Opens the client at a usual or a strict server, and collects the errors of the page. */
 async function openAt(isStrict: boolean) {
   const page = await built.newPage({ isMobile: true });
   const command = (name: string) => `${built.address}server/__test/${name}`;
@@ -54,7 +54,7 @@ test.each(SERVERS)(
     await page.reload();
     await isShown(page, "Sales Overview");
     await expect.poll(() => widgets.evaluate(({ scrollTop }) => scrollTop)).toBe(120);
-    // One tap, although the help left steps of its own in the history.
+    // One tap is enough, although the pages of the help are in the history, too.
     await hand.tap(page.getByRole("button", { name: "Back" }));
     await isShown(page, "Home");
     expect(errors).toEqual([]);
@@ -156,7 +156,7 @@ test("a button that a finger has just switched on looks like it", async () => {
   const name = (state: string) => ({ name: `Scroll mode is ${state}` });
   await handOn(page).tap(page.getByRole("button", name("on")));
   await handOn(page).tap(page.getByRole("button", name("off")));
-  // Phones take what was tapped last for what a pointer is over.
+  // On phones, `:hover` matches the element that was tapped last.
   const button = page.getByRole("button", name("on")).and(page.locator(":hover:not(:active)"));
   const color = await button.evaluate(async (element) => {
     await Promise.all(element.getAnimations().map(({ finished }) => finished));
@@ -184,7 +184,8 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await signIn(page);
   await closeHelp(page);
   await isListening;
-  // A machine without a desktop can't show notifications, and nobody could tap on them here.
+  // Notifications are recorded instead of shown. Showing them needs a desktop, and the test could not tap
+  // them.
   const shown: NotificationOptions[] = [];
   await page.exposeFunction("keep", (options: NotificationOptions) => shown.push(options));
   await page.evaluate(() => {
@@ -218,7 +219,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await expect.poll(countSeen).toBe(0);
   await notify();
   await expect.poll(() => shown.length).toBe(2);
-  // The tab that was used last is at another data set.
+  // This tab was used last, but shows another data set.
   const elsewhere = await page.context().newPage();
   await elsewhere.addInitScript(() => {
     const serverURL = new URL("server", location.href).href;
@@ -231,7 +232,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
   await isElsewhereListening;
   await notify();
   await expect.poll(() => shown.length).toBe(4);
-  // It is at work while the notification is tapped, and can't answer.
+  // This tab is busy when the notification is tapped, so it can't answer the service worker.
   await elsewhere.evaluate(() => {
     const end = Date.now() + 2000;
     setTimeout(() => {
@@ -243,7 +244,7 @@ test("an alert that comes while all tabs are hidden shows outside, and a tap ope
     const notification = { ...options, close() {} };
     const event = Object.assign(new Event("notificationclick"), {
       notification,
-      // The browser brings a page to the front only for a real tap.
+      // Browsers bring a page to the front only after a real tap, so the service worker's attempt fails here.
       waitUntil: (work: Promise<void>) => void work.catch(() => undefined),
     });
     dispatchEvent(event);

@@ -1,15 +1,18 @@
 import type { Page } from "playwright";
 import { expect } from "vitest";
 
-/** What is said of an element beside its name and its role. */
+/** What screen readers announce after the name and the role of an element. */
 const STATES = ["expanded", "checked", "pressed", "invalid"];
-/** A grid has the focus as a whole, and points at one of its cells. */
+/** In a grid, the whole grid has the focus, and `aria-activedescendant` names the current cell. */
 const WHERE_KEYS_ARE = `(({ activeElement: element }) =>
   document.getElementById(element.getAttribute("aria-activedescendant")) ?? element)(document)`;
-/** More stops than any page has. */
+/** No page has so many elements that can be focused. */
 const MOST_STOPS = 60;
 
-/** Keeps what live regions say. Of those that come or show with a text, only alerts are heard. */
+/**
+ * Records what screen readers announce from live regions. If a region appears together with its text, only
+ * alerts are announced.
+ */
 function keepNews(): void {
   const news: string[] = [];
   const known = new WeakMap<Element, string>();
@@ -36,15 +39,15 @@ function keepNews(): void {
 }
 
 /**
- * Uses a page as people do who hear it and press keys. What they hear is the element that has the
- * focus, as "name, role, states", and after it what live regions say.
+ * Uses a page like a person with a screen reader and a keyboard, who hears the focused element, as "name,
+ * role, states", and then what live regions announce.
  */
 export async function listenTo(page: Page) {
   await page.addInitScript(keepNews);
   await page.reload();
   const session = await page.context().newCDPSession(page);
   let news: string[] = [];
-  /** What was heard last, and is not to be followed by more. */
+  /** The last expected announcements. Until the next key, nothing may follow them. */
   let last: readonly string[] | undefined;
 
   const focused = async (): Promise<string> => {
@@ -65,7 +68,7 @@ export async function listenTo(page: Page) {
     news.push(...(await page.evaluate(() => Reflect.get(globalThis, "takeNews")())));
     return [await focused(), ...news];
   };
-  /** All that is heard since the last key is this. */
+  /** Expects that exactly this was announced since the last key. */
   const hear = async (...heard: readonly string[]) => {
     await expect.poll(listen).toEqual(heard);
     last = heard;
@@ -87,7 +90,7 @@ export async function listenTo(page: Page) {
       await goOn();
       await page.keyboard.type(text);
     },
-    /** Goes on to what is named so. */
+    /** Presses a key until the name of the focused element starts with this one. */
     async find(name: string, key = "Tab"): Promise<void> {
       await goOn();
       for (let stops = 0; stops < MOST_STOPS; stops += 1) {

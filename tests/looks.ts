@@ -1,26 +1,29 @@
 import type { Page } from "playwright";
 
-/** How little people notice: versions of a browser draw texts a little wider, and edges a little softer. */
+/**
+ * Smaller differences are ignored, because each version of a browser draws text and edges a little
+ * differently.
+ */
 const UNNOTICED = { px: 6, shades: 20, contrast: 110 };
 
 type Box = readonly [left: number, top: number, width: number, height: number];
 
 interface Thing {
   readonly name: string;
-  /** What can be seen of it. */
+  /** The visible part of the element. */
   readonly box: Box;
 }
 
 interface Look extends Thing {
-  /** On the whole: red, green and blue, of 255 shades each. */
+  /** The average colour: red, green and blue, from 0 to 255. */
   readonly colour: readonly number[];
-  /** Between its dark and its light parts. An icon that isn't drawn has none. */
+  /** Between the dark and the light parts, from 0 to 255. An icon that isn't drawn has 0. */
   readonly contrast: number;
 }
 
 /**
- * Names each text, icon, picture and part of a chart that people see otherwise on another page: elsewhere,
- * larger or smaller, in another colour, or not at all.
+ * Lists each text, icon, image and part of a chart that looks different on the other page, with its place,
+ * size and colour on both.
  */
 export async function listDifferences(page: Page, other: Page): Promise<readonly string[]> {
   const [looks, others] = await Promise.all([readLooks(page), readLooks(other)]);
@@ -34,7 +37,7 @@ function isAlike(here: Look | undefined, there: Look | undefined): boolean {
   const isNear = (by: keyof typeof UNNOTICED, ours: readonly number[], theirs: readonly number[]) =>
     ours.every((one, index) => Math.abs(one - (theirs[index] ?? 0)) <= UNNOTICED[by]);
   if (!isNear("contrast", [here?.contrast ?? 0], [there?.contrast ?? 0])) return false;
-  // What is missing and hardly stood out, nobody misses.
+  // An element with so little contrast may be missing, because it is hardly visible.
   if (!here || !there) return true;
   return isNear("px", here.box, there.box) && isNear("shades", here.colour, there.colour);
 }
@@ -53,12 +56,12 @@ async function readLooks(page: Page): Promise<ReadonlyMap<string, Look>> {
   return new Map(looks.map((look) => [look.name, look]));
 }
 
-/** Runs in the page. Lists what is on the screen and has nothing but text in it. */
+/** Runs in the page. Returns the visible elements that contain no other elements. */
 async function listThings(): Promise<Thing[]> {
-  // What lies behind a dialog was there before.
+  // If a dialog is open, only its contents are compared. The page behind it was compared before.
   const dialogs = [...document.querySelectorAll(":is(dialog[open], [role=dialog]):has(*)")];
   const leaves = [...(dialogs.at(-1) ?? document.body).querySelectorAll(":not(:has(*))")];
-  // Of the parts of a drawing, older browsers don't tell whether they can be seen.
+  // Older browsers don't report whether a part of a drawing is visible, so the whole drawing counts.
   const wholeOf = (leaf: Element) => leaf.closest("svg:not(svg svg)") ?? leaf;
   const entries = await new Promise<IntersectionObserverEntry[]>((resolve) => {
     const observer = new IntersectionObserver((found) => {
@@ -77,7 +80,7 @@ async function listThings(): Promise<Thing[]> {
     const width = Math.ceil(Math.min(whole.right, part.right)) - left;
     const height = Math.ceil(Math.min(whole.bottom, part.bottom)) - top;
     if (width <= 0 || height <= 0) return [];
-    // By now, the time may be another.
+    // Without digits, because the text may contain the current time.
     const text = leaf.textContent?.replace(/\d/g, "").slice(0, 40);
     const kind = `${[leaf.localName, ...leaf.classList].join(".")} "${text}"`;
     const count = (counts.get(kind) ?? 0) + 1;
@@ -86,11 +89,14 @@ async function listThings(): Promise<Thing[]> {
   });
 }
 
-/** Runs in the page, as that has a canvas. */
+/** Runs in the page, because it needs a canvas. */
 async function readColours(given: { picture: string; things: Thing[] }): Promise<Look[]> {
-  /** Shows how a thing stands out from what is around it. */
+  /** Includes what is around an element, to measure how much the element stands out. */
   const MARGIN_PX = 1;
-  /** The share of points that may belong to what is beside a thing. */
+  /**
+   * This share of the darkest and of the lightest pixels is ignored, because they may belong to other
+   * elements.
+   */
   const STRAY = 0.03;
   const image = new Image();
   image.src = given.picture;

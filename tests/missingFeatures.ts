@@ -5,7 +5,7 @@ import data, {
 } from "@mdn/browser-compat-data/forLegacyNode";
 import { OLDEST_BROWSERS, type Product } from "../oldestBrowsers.ts";
 
-/** Whether one of the oldest browsers of a product learned it later, or never. */
+/** Whether at least one of the oldest supported browsers lacks the feature. */
 export function isMissing(about: CompatStatement | undefined, product: Product): boolean {
   const { safari, ...others } = OLDEST_BROWSERS[product];
   return Object.entries({ safari, safari_ios: safari, ...others }).some(([name, version]) => {
@@ -24,7 +24,10 @@ function listParts({ __compat: _, ...parts }: Identifier, product: Product): rea
   return Object.keys(parts).filter((name) => isMissing(parts[name]?.__compat, product));
 }
 
-/** What scripts find missing, as `URLSearchParams.size`, or `Window.CloseWatcher` with all that it has. */
+/**
+ * Returns the features that the oldest supported browsers lack, such as `URLSearchParams.size`.
+ * `Window.CloseWatcher` means that the whole interface is missing.
+ */
 export function listMissing(product: Product): readonly string[] {
   return Object.entries(OWNERS).flatMap(([owner, parts]) =>
     isMissing(parts.__compat, product)
@@ -33,7 +36,10 @@ export function listMissing(product: Product): readonly string[] {
   );
 }
 
-/** The options that a function doesn't know there, as `visibilityProperty` of `Element.checkVisibility`. */
+/**
+ * Returns the options of a function that the oldest supported browsers ignore, such as `visibilityProperty`
+ * for `Element.checkVisibility`.
+ */
 export function listMissingOptions(name: string, product: Product): readonly string[] {
   const [owner = "", part = ""] = name.split(".");
   return listParts(OWNERS[owner]?.[part] ?? {}, product).flatMap(

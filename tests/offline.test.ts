@@ -19,7 +19,7 @@ async function saveInNewFolder(page: Page, folder: string): Promise<void> {
   await page.getByRole("dialog", { name: "Save As" }).waitFor({ state: "detached" });
 }
 
-/** Turns a widget to its other form, which is drawn then. */
+/** Shows a widget as a grid or as a chart, and waits until it is drawn. */
 async function turn(page: Page, title: string, to: "Grid View" | "Graph View"): Promise<void> {
   const widget = page.locator(".widget-placeholder", { hasText: title }).first();
   await handOn(page).tap(widget.getByRole("button", { name: title }).first());
@@ -40,17 +40,19 @@ test("a dashboard that was saved opens without a line, in both forms", async () 
   await hand.tap(button(page, "Sales Overview"));
   await hand.tap(button(page, "Close"));
   await saveInNewFolder(page, "Cellar");
-  // The page was here before the worker, and may need files that it has not loaded yet.
+  // The page was loaded before there was a service worker, and may still need other files. Wait until the
+  // worker can provide them.
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   await built.stopServer();
   const browser = await page.context().newCDPSession(page);
   await browser.send("Network.clearBrowserCache");
   await page.goto(built.address);
-  // Without a server, the sign-in soon makes way for the choice of one, which offers the same.
+  // Without a server, the page for the server's address soon replaces the sign-in page. Both have an
+  // "Offline" button.
   await hand.tap(page.locator('[data-item-id="offlineButton"]').last());
   await button(page, "Cellar").waitFor();
-  // Beside its name stands how old it is.
+  // The button also contains the time at which the copy was saved.
   await hand.tap(page.getByRole("button", { name: /^Sales Overview .*\d:\d\d$/ }));
   await turn(page, "Sales and Plan by Region", "Grid View");
   await turn(page, "Sales and Plan by Region", "Graph View");
@@ -60,7 +62,7 @@ test("a dashboard that was saved opens without a line, in both forms", async () 
   await page.locator(".widget-placeholder", { hasText: "Best-Selling Products" }).first().waitFor();
   expect(errors).toEqual([]);
 
-  // The worker holds the client alone, and speaks for nobody else.
+  // The service worker only provides the client's own files. Without a server, all other requests must fail.
   const others = ["server/mobile.ashx", "server/", "managed-settings.json", "assets/other.js"];
   const answered = await page.evaluate(
     (paths) =>

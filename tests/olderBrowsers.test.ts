@@ -33,7 +33,7 @@ test("the README names the oldest browsers of both products", () => {
   expect(named).toEqual(promised);
 });
 
-/** What the client brings along, as `AbortSignal.any`. */
+/** The functions that the client adds to older browsers, such as `AbortSignal.any`. */
 const STAND_INS = Array.from(
   read("src/client/olderBrowsers.ts").matchAll(/^([\w.]+) \?\?=/gm),
   ([, name = ""]) => name.replace(".prototype", ""),
@@ -45,7 +45,7 @@ test("the client brings nothing along that all its browsers have", () => {
 });
 
 const KNOWN = new Set([
-  // Whoever uses them asks first whether they are there.
+  // The code checks whether the browser has these before it uses them.
   "Window.ClipboardItem",
   "Clipboard.write",
   "Element.currentCSSZoom",
@@ -53,9 +53,9 @@ const KNOWN = new Set([
   "Navigator.canShare",
   "Navigator.share",
   "Window.requestIdleCallback",
-  // What the client brings along knows it.
+  // The client's own `checkVisibility` for older browsers has this option.
   "CheckVisibilityOptions.checkVisibilityCSS",
-  // Safari has them.
+  // Safari accepts these, although the compatibility data says that it lacks them.
   "Notification.tag",
   "NotificationOptions.data",
 ]);
@@ -65,7 +65,7 @@ const isKnown = (name: string, product: Product) =>
 const DECLARED =
   /^(?:interface |declare (?:var|function|namespace) | {4}(?:readonly |get |set |const )?)(\w+)/;
 
-/** What each line of the compiler's own types declares, as `Window.name`. */
+/** Returns what each line of TypeScript's types for browsers declares, such as `Window.name`. */
 function nameLines(lines: readonly string[]): readonly string[] {
   let owner = "";
   return lines.map((line) => {
@@ -76,7 +76,10 @@ function nameLines(lines: readonly string[]): readonly string[] {
   });
 }
 
-/** Takes out of these types what the oldest browsers lack, also of the options that functions take. */
+/**
+ * Renames everything in TypeScript's types that the oldest supported browsers lack, including options of
+ * functions. The compiler then reports code that uses it.
+ */
 function ageTypes(types: string, product: Product): string {
   const lines = types.split("\n");
   const names = nameLines(lines);
@@ -112,7 +115,7 @@ test.each(PRODUCTS)(
         : serverFS.useOS;
     using compiler = new API({ cwd: ROOT, fs: { ...DISK, readFile } });
     const { options } = compiler.parseConfigFile("tsconfig.json");
-    // Node has much that browsers lack.
+    // Without Node's types, which declare many functions that browsers lack.
     const program = compiler.createProgram(
       ["src/globals.d.ts", ...entries].map((path) => join(ROOT, path)),
       { ...options, types: ["vite/client"] },
@@ -122,11 +125,14 @@ test.each(PRODUCTS)(
   },
 );
 
-/** Without them, all can be read and used as well. */
+/** Older browsers may ignore these styles. Everything can still be read and used. */
 const LOOKS =
   /^(?:::selection|(?:::)?-webkit-.*|(?:animation-timeline|contain-intrinsic-size|content-visibility|cursor|forced-color-adjust|print-color-adjust|reading-flow|resize|scrollbar-.*|text-size-adjust|text-wrap|word-break):.*)$/;
 
-/** At-rules, selectors, and properties with the words of their values, as in `justify-content:safe center`. */
+/**
+ * Returns all at-rules, selectors and properties, each with its compatibility data. Properties include the
+ * words of their values, as in `justify-content:safe center`.
+ */
 function listStyles(css: string): readonly (readonly [string, ...(Identifier | undefined)[]])[] {
   const { "at-rules": rules, properties, selectors } = data.css;
   return [

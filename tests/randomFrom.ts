@@ -1,4 +1,4 @@
-/** Numbers from 0 up to the limit, the same ones for a seed. */
+/** Returns a function for random whole numbers below a limit. The same seed always gives the same numbers. */
 export function randomFrom(seed: number): (limit: number) => number {
   let state = seed;
   return (limit) => {

@@ -28,7 +28,10 @@ function chartOf(dashboard: Dashboard, id: number): ChartContent {
 
 type Step = (dashboard: Dashboard, opened: Opened) => unknown;
 
-/** Does the same at two servers, of which one gives no more than it has to, and compares. */
+/**
+ * Does the same at the usual sample server and at a strict one, which sends as little as possible. After each
+ * step, the client must show the same for both.
+ */
 async function compare(name: string, steps: readonly Step[] = []): Promise<void> {
   const usual = await openSample(name);
   const strict = await openSample(name, { dataSet: DATA_SET.strict });
@@ -61,7 +64,7 @@ test.each([
   "Exceptions",
 ])("%s shows the same figures, whichever server they come from", (name) => compare(name));
 
-/** As short as beside a column, or as it stands in a grid. */
+/** Returns a figure as grids show it, and shortened as in charts. */
 function waysToWrite(cell: unknown): string[] {
   const text = String(cell);
   const value = Number(text.replaceAll(",", ""));
@@ -108,7 +111,7 @@ const REGIONS = 1;
 const TREND = 2;
 const PRODUCTS = 6;
 
-/** Taps the first member of a chart, and what is offered then. */
+/** Taps the first member of a chart, and chooses this action for it. */
 async function act(dashboard: Dashboard, id: string): Promise<void> {
   const { interaction } = dashboard;
   chartOf(dashboard, REGIONS).tap({ kind: "point", series: 0, index: 0, ...AT }, AT);
@@ -207,7 +210,7 @@ const saveAs: Step = async (dashboard, { app }) => {
 
 const share: Step = (_, opened) => openShared(opened);
 
-/** Goes on with the copy. */
+/** Saves a copy of the dashboard on the device, and opens the copy. */
 const keepOffline: Step = async (dashboard, { app }) => {
   const place = app.offline.choosePlace(dashboard);
   await place.addFolder("Mine");

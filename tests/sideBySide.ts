@@ -7,16 +7,16 @@ import { listDifferences } from "./looks.ts";
 import { listMissing } from "./missingFeatures.ts";
 
 interface SideBySide {
-  /** What is done on one page is done on the other. */
+  /** Does the same on both pages. */
   act(step: (page: Page, built: BuiltClient) => Promise<unknown>): Promise<void>;
-  /** Waits until people see the same on both. */
+  /** Waits until there is no visible difference between the pages. */
   looksAlike(): Promise<void>;
 }
 
 /**
- * Opens a product in the oldest Chromium that it is made for, and in today's. From that one is taken what
- * any of the product's oldest browsers lack, as no old Safari or Firefox can be had. Each has a server of
- * its own.
+ * Opens a product in the oldest supported Chromium and in the current one, each with its own server. Old
+ * versions of Safari and Firefox are not available. Therefore, the current Chromium loses all features that
+ * any of the oldest supported browsers lacks.
  */
 export async function openSideBySide(
   product: Product,
@@ -47,7 +47,7 @@ export async function openSideBySide(
   };
 }
 
-/** Runs in the page. */
+/** Runs in the page. Removes features such as `URLSearchParams.size` from the browser. */
 function forget(names: readonly string[]): void {
   Reflect.set(globalThis, "disableHelpAutoLaunch", true);
   for (const name of names) {

@@ -1,7 +1,7 @@
 import type { Page } from "playwright";
 import { handOn } from "./handOn.ts";
 
-/** From the sign-in page to whatever lies behind it, which for a newcomer is the help. */
+/** Signs in the sample user. New users then see the help first. */
 export async function signIn(page: Page): Promise<void> {
   const hand = handOn(page);
   await hand.fill(page.getByRole("textbox", { name: "Username" }), "demo");
@@ -9,7 +9,7 @@ export async function signIn(page: Page): Promise<void> {
   await hand.press("Enter");
 }
 
-/** At the identity service. */
+/** Signs in the sample user on the page of the identity service. */
 export async function signInAtService(page: Page): Promise<void> {
   await page.getByLabel("User name").fill("demo");
   await page.getByLabel("Password").fill("demo");

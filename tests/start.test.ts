@@ -12,12 +12,15 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-/** The ground of the client's own look. */
+/** The background of the client's own theme. */
 const BRIGHT = "rgb(244, 246, 246)";
 
 const openPage = () => built.newPage({ serviceWorkers: "block" });
 
-/** For what the page's own styles do after a while, as scripts may be what has not come. */
+/**
+ * Skips to this time in all animations. The first page uses them in place of timers, because its scripts may
+ * not have loaded.
+ */
 async function passTime(page: Page, time: number): Promise<void> {
   await page.evaluate((end) => {
     for (const animation of document.getAnimations()) animation.currentTime = end;
@@ -36,7 +39,7 @@ test("on a slow line, neither prescribed settings nor an early link are lost", a
   });
   const release = await holdBack(page, "**/assets/start-*.js");
   await page.reload({ waitUntil: "commit" });
-  // Longer than the client itself would wait for the settings.
+  // Longer than the client waits for the settings after its code has loaded.
   await page.waitForTimeout(3500);
   release();
   await page.getByRole("button", { name: "ログイン", exact: true }).waitFor();
@@ -48,7 +51,8 @@ test("a line that stalls takes neither prescribed settings nor the way to try ag
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
   await page.goto("about:blank");
-  // The page asks for itself, to learn whether it is still the newest.
+  // The page requests its own address to find out whether there is a newer version. This request gets no
+  // answer.
   await page.route(built.address, (route) =>
     route.request().resourceType() === "fetch" ? undefined : route.continue(),
   );
@@ -224,6 +228,6 @@ test("browsers offer to install the client", async () => {
   const { errors } = await browser.send("Page.getAppManifest");
   const { installabilityErrors } = await browser.send("Page.getInstallabilityErrors");
   const faults = installabilityErrors.map(({ errorId }) => errorId);
-  // The page of a test is always a private one.
+  // Tests run in a private window, where browsers never install the client.
   expect([errors, faults.filter((fault) => fault !== "in-incognito")]).toEqual([[], []]);
 });

@@ -10,11 +10,11 @@ interface StartedClient {
   readonly client: Client;
   readonly device: FakeDevice;
   readonly server: SampleServer;
-  /** Ends it, as browsers do with a page that is loaded anew. */
+  /** Stops the client, as a reload of the page does. */
   readonly end: () => void;
 }
 
-/** The client at its first page, on a device and a sample server of its own unless given. */
+/** Starts the client at its first page. By default, it has its own device and its own sample server. */
 export async function openClient(
   given: { device?: FakeDevice; server?: SampleServer } = {},
 ): Promise<StartedClient> {
@@ -29,14 +29,14 @@ export async function openClient(
   };
   onTestFailed(() => {
     const { box } = client.entrance.messages;
-    // biome-ignore lint/suspicious/noConsole: a client that waits for its user looks like a slow test.
+    // biome-ignore lint/suspicious/noConsole: otherwise, a client that waits for the user looks like a slow test.
     console.warn({ message: box?.message, refusals: server.refusals });
   });
   await client.start(ending.signal);
   return { client, device, server, end };
 }
 
-/** The client with the sample user signed in, at the page that the hash names. */
+/** Starts the client with the sample user signed in, at the page that `hash` names. */
 export async function startClient(
   options: {
     dataSet?: number;

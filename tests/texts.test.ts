@@ -6,11 +6,14 @@ import { english as embeddedEnglish } from "../src/embedded/text/english.ts";
 import { languageOptions, loadTexts } from "../src/shared/text/texts.ts";
 
 const SOURCE = resolve(import.meta.dirname, "../src");
-// They hold the shared texts too.
+// Contains the shared texts, too.
 const english = await loadEmbeddedTexts("english");
 const languages = languageOptions.map(({ value }) => value);
 
-/** What code around a text relies on: its places to fill and the blanks at its edges. */
+/**
+ * Returns what must be the same in all languages: the placeholders, such as `{0}`, and the spaces at both
+ * ends.
+ */
 function frameOf(text: string) {
   return {
     places: (text.match(/\{\d+\}/g) ?? []).sort(),
@@ -32,7 +35,10 @@ test.each(languages)(
   },
 );
 
-/** All names in the code of some folders, but for texts by which only the server's are known. */
+/**
+ * Returns all names in the code of these folders. Texts in `isTextOf` don't count, because the user never
+ * sees them: they are compared with texts from the server.
+ */
 function namesIn(folders: RegExp): ReadonlySet<string> {
   const code = readdirSync(SOURCE, { recursive: true, encoding: "utf8" })
     .filter((file) => folders.test(file))

@@ -1,6 +1,9 @@
 import type { Page } from "playwright";
 
-/** As browsers do it: their own elements take the place of each text, now and whenever one comes. */
+/**
+ * Imitates a browser that translates the page. It replaces each text with its own element, also texts that
+ * appear later.
+ */
 export function translate(page: Page): Promise<void> {
   return page.evaluate(() => {
     const replace = (text: Node) => {

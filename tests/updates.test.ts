@@ -13,7 +13,7 @@ import { renameRelease, startHost, type WebHost } from "./webHost.ts";
 
 let built: BuiltClient;
 let host: WebHost;
-/** The host sends them with each file. */
+/** HTTP headers that the host sends with each file. Tests may change them. */
 let headers: { [name: string]: string };
 
 beforeAll(async () => {
@@ -26,7 +26,10 @@ beforeEach(async () => {
 });
 afterEach(() => host.close());
 
-/** Puts a build whose files have other names in the place of the one before. */
+/**
+ * Imitates an update in which all files get new names: renames their folder, also in `page`, which lists
+ * them.
+ */
 function update(path: string, files: string, page: string): void {
   const at = join(host.folder, path);
   renameSync(join(at, files), join(at, "newer"));
@@ -111,7 +114,8 @@ test("after an update, the client starts anew below its path, and an open one na
 test("after an update, an installed client comes back from the identity service as the newest one does", async () => {
   const address = await host.install("/");
   renameRelease(host.folder, "older");
-  // There was a release that knew no way back.
+  // In an old release, `signed-in.html` didn't lead back to the client. To imitate that, its script is
+  // emptied.
   const [, script = ""] =
     /src="(.*?)"/.exec(readFileSync(`${host.folder}/signed-in.html`, "utf8")) ?? [];
   writeFileSync(join(host.folder, script), "");
@@ -195,7 +199,7 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
 ])(
   "a kept client leads to a sign-in that its host wants first, %s, and is back after that",
   async (_, ask) => {
-    // All lies behind the same gate.
+    // The dashboard server can't be reached either, as if it were behind the same sign-in.
     const gated = await startHost(`${host.origin}/server`);
     onTestFinished(gated.close);
     const address = await gated.install("/");
@@ -220,7 +224,7 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
 
 test("two clients of one host open without a line, each in the language of its own user", async () => {
   const addresses = [await host.install("/apps/one/"), await host.install("/apps/two/")];
-  // Many hosts don't know what fonts are, and give none.
+  // Many hosts don't know the type of font files, and don't serve them.
   const assets = `${host.folder}/apps/one/assets`;
   const fonts = readdirSync(assets).filter((file) => file.endsWith(".woff2"));
   for (const font of fonts) rmSync(join(assets, font));
@@ -232,7 +236,7 @@ test("two clients of one host open without a line, each in the language of its o
   await handOn(page).tap(page.getByRole("button", { name: "Settings" }));
   await page.getByRole("combobox", { name: "Language" }).selectOption("Deutsch");
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
-  // To many hosts, it is the same.
+  // For many hosts, this is the same path as `/apps/two/`.
   await page.goto(await host.install("/Apps/Two/"));
   await page.getByRole("textbox", { name: "Benutzername" }).waitFor();
   host.close();
@@ -244,7 +248,7 @@ test("two clients of one host open without a line, each in the language of its o
   }
 });
 
-/** Takes longer than a database may that never opens. */
+/** Delays the list of databases for longer than the client waits for a database that doesn't open. */
 function listLate(): void {
   const { databases } = IDBFactory.prototype;
   IDBFactory.prototype.databases = async function () {
@@ -253,11 +257,11 @@ function listLate(): void {
   };
 }
 
-/** Leaves the database of another app in the middle of an update, for which that waits in vain. */
+/** Starts an update of another app's database. The update never ends, because the database is still open. */
 async function blockOther(): Promise<void> {
   const name = "a busy app's";
   const present = indexedDB.open(name, 1);
-  // Browsers close what nothing holds.
+  // Without a reference to it, the browser may close the database.
   Reflect.set(globalThis, "present", present);
   await new Promise((resolve) => {
     present.onsuccess = resolve;
@@ -310,7 +314,7 @@ test("after updates that come while the client is open and closed, it still open
     await host.install(path);
     renameRelease(join(host.folder, path), name);
   };
-  // Lies beside the client, so that the worker doesn't wait for it.
+  // This page is outside of the client's path, so the service worker doesn't wait until it is closed.
   writeFileSync(join(host.folder, "beside.html"), "");
   const beside = await openPage(`${host.origin}/beside.html`);
   const listKept = () =>
@@ -318,12 +322,12 @@ test("after updates that come while the client is open and closed, it still open
       (await caches.keys()).map((name) => name.split(" ").at(-1) ?? "").sort(),
     );
   const keeps = (names: string[]) => expect.poll(listKept).toEqual(names);
-  // A release whose caches named no path has left this.
+  // An old release has left this cache. Its name doesn't contain the path of the client.
   await beside.evaluate(() => caches.open("orvane-client 0123456789ab").then(() => undefined));
   const client = await beside.context().newPage();
   await client.goto(address);
   await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-  // The worker counts as ready before it has dropped what was left.
+  // The service worker is ready before it has deleted the old cache.
   await expect.poll(listKept).toEqual([expect.not.stringMatching("0123456789ab")]);
   const kept = await listKept();
   const findUpdate = () =>
@@ -433,6 +437,6 @@ test("the client is kept file by file, so that the line is free for who uses it 
   context.on("requestfinished", (request) => running.delete(request));
   await page.goto(address);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
-  // The end of one may be told after the beginning of the next.
+  // The end of a request may be reported after the start of the next one.
   expect([1, 2]).toContain(most);
 });

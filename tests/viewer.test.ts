@@ -5,7 +5,10 @@ import { handOn } from "./handOn.ts";
 
 const LARGE = { viewport: { width: 1440, height: 900 } };
 const TABLET = { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true };
-/** A laptop's screen. The numbers are Chromium's own: it hovers, and has a fine and a coarse pointer. */
+/**
+ * A laptop with a mouse and a touch screen. These are Chromium's own numbers: 2 means "can hover", 4 a mouse,
+ * and 6 a mouse and a finger.
+ */
 const MOUSE_AND_TOUCH =
   "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=6";
 let built: BuiltClient;
@@ -15,7 +18,7 @@ beforeAll(async () => {
 });
 afterAll(() => built?.close());
 
-/** The strict data set has a page to match: it tells its views as little, and later. */
+/** With the strict data set, the sample viewer also gives its views less information, and later. */
 const CHARACTERS = ["Brindle & Rowe", "Brindle & Rowe, strict server"];
 
 async function openViewer(
@@ -88,7 +91,8 @@ test("beside a mouse, too, a finger takes a widget by its corner to resize it", 
 
 test("who blocks cookies reads why there is no way in", async () => {
   const page = await built.newPage(LARGE);
-  // So Chromium acts by its settings, and says all the same that cookies are enabled.
+  // If the user blocks cookies, `document.cookie` stays empty, but Chromium still reports that cookies are
+  // enabled.
   await page.addInitScript(() => {
     Object.defineProperty(Document.prototype, "cookie", { get: () => "", set: () => {} });
   });
@@ -112,7 +116,7 @@ test("dashboards show all their widgets, however late the code of these comes", 
     });
     for (delayMs of [0, 50]) {
       await page.goto(new URL(`?dashboard=${id}`, viewer.url()).href);
-      // Widgets stand in a view, and have views in them.
+      // The dashboard is a view that contains widgets, and the widgets contain other views.
       await page.locator(".viewer-widget .embedded-view > *").first().waitFor();
       await expect.poll(() => page.locator(".embedded-part").count()).toBe(0);
     }
@@ -126,11 +130,11 @@ test.each(CHARACTERS)(
     const page = await openViewer(dataSet);
     const hand = handOn(page);
     await hand.click(page.getByRole("button", { name: "Import from Dashboard" }));
-    // Chosen before the view has come.
+    // The dashboard is selected before the view has loaded.
     const dialog = page.getByRole("dialog", { name: "Import from Dashboard" });
     await dialog.locator("select").selectOption("Peak Season (Published)");
     await hand.click(page.getByRole("button", { name: "Where It Sells" }));
-    // A search imports nothing yet.
+    // Enter starts the search, but must not import anything yet.
     await hand.fill(dialog.getByRole("searchbox"), "peak");
     await hand.press("Enter");
     await hand.click(page.getByRole("checkbox", { name: "Appearance" }));
@@ -178,7 +182,7 @@ test("a list that didn't come is asked for again in its window, which then begin
   await hand.click(page.getByRole("button", { name: "Edit …" }));
   await hand.click(page.getByRole("button", { name: "Add rule" }).first());
   await hand.fill(page.getByRole("textbox", { name: "Value" }).last(), "9000000");
-  // What is in force under this name follows.
+  // The dashboard uses this filter, so the changed filter must be applied again.
   const applied = page.waitForRequest("**/api/filters/apply");
   await hand.click(page.getByRole("button", { name: "Save", exact: true }));
   await applied;
@@ -229,7 +233,7 @@ test("views and the page around them keep their own looks", async () => {
         button.remove();
         return { color, backgroundColor, borderRadius };
       };
-      // A widget of the page lies in a view, and that in the page.
+      // `widget` belongs to the page, but is inside a view.
       return {
         page: make(document.body, "button"),
         view: make(document.querySelector(".grid-container")),
@@ -247,7 +251,10 @@ test("views and the page around them keep their own looks", async () => {
   expect(after.widget).toEqual(own);
 });
 
-/** Says something of all elements, of classes that the views use, and of text that inherits it. */
+/**
+ * A page's styles for all elements, for class names that the views also use, and for properties that text
+ * inherits.
+ */
 const LOUD = `
   html { font-size: 62.5% }
   :root { --icon-size: 60px; --color-text: red; --button-height: 70px }
@@ -274,7 +281,7 @@ test.each([
     const page = await openViewer();
     if (tool) await handOn(page).click(page.getByRole("button", { name: tool, exact: true }));
     const view = page.locator(".embedded-view:not(:has(.embedded-hosted))", { hasText: text });
-    // Elsewhere, the sheet would also move what is around the view.
+    // Removes the rest of the page. Otherwise, the style sheet would also move what is around the view.
     await view.evaluate(({ parentElement: place }) => {
       if (!place) return;
       document.body.id = "page";
@@ -289,7 +296,8 @@ test.each([
       await page.getByRole("combobox", { name: list }).press("ArrowDown");
       await page.getByRole("option").first().waitFor();
     }
-    // Pictures in it may still be loading, or transitions running.
+    // Returns a screenshot as soon as nothing changes any more. Images may still be loading, and transitions
+    // may be running.
     const draw = async (): Promise<Buffer> => {
       const drawn = await page.screenshot({ clip: box });
       await page.waitForTimeout(500);
@@ -308,7 +316,7 @@ test("text fields in a page's own widgets keep its styles, also in tabs", async 
     sheet.textContent = "input { color: red }";
     document.head.append(sheet);
     let around: Element = document.body;
-    // A grid of widgets, a group of tabs in it, a grid in that, and again a widget in that.
+    // From outside to inside: a grid of widgets, a group of tabs, another grid, and a widget in it.
     return ["embedded-view", "embedded-hosted", "embedded-view", "embedded-hosted"].map((name) => {
       const place = document.createElement("div");
       place.className = name;

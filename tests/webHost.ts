@@ -22,7 +22,7 @@ const TYPES: { readonly [ending: string]: string } = {
   ".svg": "image/svg+xml",
 };
 
-/** Shows one of the views as soon as it is asked to. */
+/** Defines `show`, which the tests call to show one of the embedded views. */
 const VIEWER = `import "./embedded/embedded.js";
 const { createView, mount, states, dialogs } = EmbeddedViews;
 globalThis.show = (name) => {
@@ -31,24 +31,24 @@ globalThis.show = (name) => {
 };`;
 const VIEWER_PAGE = `<div id="view" style="height: 400px"></div><script type="module" src="viewer.js"></script>`;
 
-/** A plain web server with builds below any paths. */
+/** A simple web server. Tests add builds to it, under any path. */
 export interface WebHost {
   readonly origin: string;
-  /** What it serves. */
+  /** Contains the files that the host serves. Tests may change them. */
   readonly folder: string;
   /**
-   * Puts a build below a path, with settings for the client and a page for the views. Gives the
-   * address of the client there.
+   * Adds a build under this path, with settings for the client and a page for the embedded views. Returns the
+   * client's address.
    */
   install(path: string, build?: string): Promise<string>;
-  /** Answers all who come, as a sign-in of the host's own does. */
+  /** If set, answers all requests instead of the files, as a host does that requires its own sign-in. */
   gate: ((response: ServerResponse) => void) | undefined;
-  /** Answers for files of this name, but ends only when the returned function is called. */
+  /** Sends only the headers of this file until the returned function is called. */
   stall(name: string): () => void;
   close(): void;
 }
 
-/** Says no more of each file than its kind, and these headers. */
+/** Starts a host. With each file, it sends `headers`, the type and an old date, but nothing about caching. */
 export async function startHost(
   dashboardServer: string,
   headers: { readonly [name: string]: string } = {},
@@ -56,7 +56,7 @@ export async function startHost(
   const folder = mkdtempSync(join(tmpdir(), "orvane-host-"));
   const stalled = new Map<string, Promise<void>>();
   const send = async (file: string, response: ServerResponse) => {
-    // Browsers don't ask again soon for what has been there for years.
+    // If a file seems to be years old, browsers use their copy of it for a long time.
     response.setHeader("last-modified", new Date(0).toUTCString());
     response.setHeader("content-type", TYPES[extname(file)] ?? "application/octet-stream");
     for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
@@ -104,7 +104,7 @@ export async function startHost(
   return host;
 }
 
-/** Makes the build in this folder another release: none of its files has the name of before. */
+/** Turns the build in this folder into another release, in which all assets have other names. */
 export function renameRelease(build: string, release: string): void {
   const assets = join(build, "assets");
   const names = readdirSync(assets);
@@ -121,7 +121,7 @@ export function renameRelease(build: string, release: string): void {
       (found, name) => found.replaceAll(name, rename(name)),
       readFileSync(join(build, file), "utf8"),
     );
-    // The worker names its caches after this.
+    // The 12 digits are the version of the service worker, which its caches are named after.
     writeFileSync(join(build, file), text.replace(/\b[\da-f]{12}\b/, release));
   }
 }

@@ -17,7 +17,7 @@ async function open(path: string, size: Size, { onTestFinished }: TestContext) {
   return { ...built, page };
 }
 
-/** Whatever opens on the way must show the next name, and take the click. */
+/** Clicks on these buttons and labels, one after the other. Each click must make the next one visible. */
 async function go(page: WebKitPage, ...names: readonly string[]): Promise<void> {
   for (const name of names) await page.click("button, label", name);
 }
@@ -25,7 +25,7 @@ async function go(page: WebKitPage, ...names: readonly string[]): Promise<void> 
 const readText = (page: WebKitPage, selector: string) =>
   page.evaluate((wanted) => document.querySelector(wanted)?.textContent, selector);
 
-/** Each of them has a server of its own. */
+/** These tests can run at the same time, because each has its own server. */
 describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOUT_MS }, () => {
   test("an analyst sorts a grid, chooses an image, and writes a text", async (context) => {
     const { expect } = context;
@@ -35,12 +35,12 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.click("[role=columnheader][title=Units]");
     await expect.poll(() => readText(page, "[role=rowheader]")).toBe("Side Table");
 
-    // The header of some dates, whose menu shows once the pointer is there.
+    // The header of a date range. The button for its menu is only visible under the pointer.
     await go(page, "Edit");
     await page.click(".is-group:has(> button)");
     await page.click(".is-group > button");
     await go(page, "Customize Header");
-    // Until the dialog has read all that it needs, nothing in it can be used.
+    // The dialog can't be used until it has loaded.
     await page.see("label", "Auto");
     const isRadioFramed = () =>
       page.evaluate(() => {
@@ -50,7 +50,8 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
       });
     await expect.poll(isRadioFramed).toBe(false);
     await go(page, "Cancel");
-    // The pointer passes by other items on its way.
+    // On its way, the pointer moves the focus through the menu. This must not look as if the user had pressed
+    // keys.
     await page.click("[role=columnheader][title=Units] > button");
     await go(page, "Decimal Places", "Cancel");
     const isCursorShown = () => page.evaluate(() => document.querySelector("[data-keys]") !== null);
@@ -103,7 +104,7 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     const grid = "[aria-label='Regions with a Forecast']";
     await page.click(`${grid} .open-control`);
     await page.click(`${grid} [data-pane=middle-rows] .grid-row:nth-child(2) > :last-child`);
-    // Benelux opens in the middle of it, and the third figure is given up.
+    // While the figures are typed, the row "Benelux" expands. The third figure is cancelled with Escape.
     const ends = [ENTER, ENTER, ESCAPE, ENTER, ENTER];
     for (const [index, end] of ends.entries()) await page.type(`${index + 1}50${end}${DOWN}`);
     const readFigures = () =>
@@ -159,7 +160,7 @@ describe.skipIf(!hasWebKit()).concurrent("in Safari's engine", { timeout: TIMEOU
     await page.see("[popover]", "Successfully copied link to clipboard");
 
     await go(page, "Menu: Dashboard", "Knowledge Manager", "Add: Comments (2)");
-    // A dialog over another one begins in its field.
+    // The dialog opens over another one, and its field has the focus.
     await page.see("textarea");
     await page.type("Well done");
     await go(page, "Save");

@@ -9,10 +9,7 @@ const PACKAGES = ["webkit2gtk-driver", "xvfb"];
 const TIMEOUT_MS = 30_000;
 const CHECK_MS = 40;
 
-/**
- * The browser's own bar would keep its window wider than a phone. What the client makes of a device
- * follows from the screen, so that is as large as the page.
- */
+/** Makes the browser's toolbar smaller. Otherwise, the window would be wider than a phone. */
 const NARROW_BAR = `
   headerbar *, toolbar *, .titlebar *, window.background > box > box *, entry, button {
     min-width: 0; min-height: 0; margin: 0; padding: 0; font-size: 3px; -gtk-icon-size: 4px;
@@ -25,18 +22,17 @@ export interface Size {
   readonly height: number;
 }
 
-/** A page in Safari's engine. Elements are meant by a selector and, where it fits several, by their name. */
+/** A page in Safari's engine. Elements are found by a selector. If it matches several, the name decides. */
 export interface WebKitPage {
   goto(address: string): Promise<void>;
-  /** Runs a function in the page, which sees nothing but its arguments. */
+  /** Runs a function in the page. The function can only use its arguments. */
   evaluate<Given extends readonly unknown[], Result>(
     run: (...given: Given) => Result,
     ...given: Given
   ): Promise<Awaited<Result>>;
-  /** Waits until an element can be seen on the screen: it has a size, and nothing lies over it. */
+  /** Waits until the element is visible and nothing covers it. */
   see(selector: string, name?: string): Promise<void>;
   click(selector: string, name?: string): Promise<void>;
-  /** Into what has the focus. */
   type(text: string): Promise<void>;
   close(): Promise<void>;
 }
@@ -51,8 +47,8 @@ function isInstalled(): boolean {
 }
 
 /**
- * Whether Safari's engine is there to be tested. It matters to those who change how things look, and
- * not every machine has it, so only the setting BROWSERS=needed fetches it, and fails without it.
+ * Whether Safari's engine is installed. Without it, these tests are skipped, because they matter only for
+ * changes of the look. With `BROWSERS=needed`, the engine is installed, or the tests fail.
  */
 export function hasWebKit(): boolean {
   if (isInstalled()) return true;
@@ -66,11 +62,14 @@ export function hasWebKit(): boolean {
   return true;
 }
 
-/** Opens a browser on a screen of this size, which its page fills. */
+/**
+ * Opens a browser whose page is as large as the screen, because the client recognises phones by the size of
+ * the screen.
+ */
 export async function startWebKit({ width, height }: Size): Promise<WebKitPage> {
   const channels = ["ignore", "ignore", "ignore", "pipe"] as const;
   const shape = ["-screen", "0", `${width}x${height}x24`];
-  // It takes a free display, and names it on the third channel.
+  // Xvfb chooses a free display, and writes its number to channel 3.
   const screen = spawn("Xvfb", ["-displayfd", "3", ...shape], { stdio: [...channels] });
   const display = await new Promise((resolve) => screen.stdio[3]?.once("data", resolve));
   const settings = mkdtempSync(join(tmpdir(), "orvane-webkit-"));
@@ -106,13 +105,14 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
       const before = last;
       const place = await evaluate(findPlace, selector, name);
       last = place;
-      // A busy machine may draw nothing between two looks, and what has come is only about to glide in.
+      // The element must be at the same place in two frames. On a busy machine, both checks may see the same
+      // frame, and the element may be about to slide in.
       const isDrawn = place && before && place.frame > before.frame;
       return isDrawn && place.x === before.x && place.y === before.y ? place : undefined;
     }, `${selector} ${name}`);
   };
 
-  // The window is larger than its page by the bar.
+  // The window must be larger than its page, because it also contains the browser's toolbar.
   await ask("POST", `${session}/window/rect`, { width, height });
   const [innerWidth, innerHeight] = await evaluate(() => [window.innerWidth, window.innerHeight]);
   const rect = { width: 2 * width - innerWidth, height: 2 * height - innerHeight };
@@ -149,11 +149,14 @@ export async function startWebKit({ width, height }: Size): Promise<WebKitPage> 
 interface Place {
   readonly x: number;
   readonly y: number;
-  /** Grows with each picture that the browser has drawn since somebody looked. */
+  /** Increases when the browser has drawn a frame since the last check. */
   readonly frame: number;
 }
 
-/** Runs in the page. Nothing has a place there while something still glides in or out. */
+/**
+ * Runs in the page. Returns the middle of the element, or null while it is hidden or anything is still
+ * sliding in or out.
+ */
 function findPlace(selector: string, name: string): Place | null {
   const frame = Number(Reflect.get(window, "drawnFrames") ?? 0);
   requestAnimationFrame(() => Reflect.set(window, "drawnFrames", frame + 1));
@@ -167,7 +170,8 @@ function findPlace(selector: string, name: string): Place | null {
     element.scrollIntoView({ block: "nearest", inline: "nearest" });
     const { left, top, width, height } = element.getBoundingClientRect();
     const [x, y] = [Math.round(left + width / 2), Math.round(top + height / 2)];
-    // Clicks go through a toast, so all that can be told is whether its text lies in it.
+    // Clicks go through a toast, so it can't be found by its position. Check instead that all of its text
+    // fits.
     const isSeen = element.matches("[popover]")
       ? element.clientHeight >= element.scrollHeight
       : element.contains(document.elementFromPoint(x, y));

@@ -9,7 +9,10 @@ import { findWidgetIcon } from "../src/embedded/import-dashboard/widgetIcons.ts"
 const ICONS = resolve(import.meta.dirname, "../src/client/widgets/icons");
 const icons = readdirSync(ICONS);
 
-/** What a product doesn't know, it shows as something else, so that nobody would notice. */
+/**
+ * For a type that a product doesn't know, it shows something else. Without this test, that could go
+ * unnoticed.
+ */
 test.each(DATA_TYPE_NAMES)("both products know widgets of the type %s", (type) => {
   const kind = type.toLowerCase();
   const { icon = kind, isMap = false } = typeOf({ kind });

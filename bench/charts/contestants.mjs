@@ -4,7 +4,10 @@ import { Chart } from "../../src/shared/charts/Chart.ts";
 import { toGauge, toTheirGauge } from "./gauges.mjs";
 import { toTheirTileOptions, toTileOptions } from "./tileOptions.mjs";
 
-/** Each gives back how to show other data, and how to leave. The data are in the form that it reads. */
+/**
+ * Each function draws a chart and returns `show`, which draws other data, and `leave`, which removes the
+ * chart. The data must be in the format of the library.
+ */
 
 function ours(container, { width, height }, first) {
   const chart = new Chart(container);
@@ -36,7 +39,7 @@ function theirs(container, size, first) {
   const chart = echarts.init(container, undefined, size);
   const show = (options) => {
     chart.setOption(options);
-    // Otherwise it would draw with the next frame only.
+    // Draws at once. Otherwise, ECharts would wait for the next frame.
     chart.getZr().flush();
   };
   show(first);
@@ -74,7 +77,7 @@ function toTable({ times, series }) {
   return [times.map((time) => time / 1000), ...series];
 }
 
-/** The same points as mere paths: no axes, no texts, nothing thought about. */
+/** Draws the same points as plain paths, without axes or texts. */
 function bare(container, { width, height }, first) {
   const namespace = "http://www.w3.org/2000/svg";
   const svg = document.createElementNS(namespace, "svg");
@@ -105,7 +108,7 @@ function bare(container, { width, height }, first) {
   return { show, leave: () => svg.remove() };
 }
 
-/** The same with as many words as the axes of a chart have, of which the values change with the data. */
+/** Like `bare`, but with as many texts as the axes of a chart have. The value texts change with the data. */
 function worded(container, size, first) {
   const paths = bare(container, size, first);
   const svg = container.lastElementChild;

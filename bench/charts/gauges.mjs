@@ -1,4 +1,4 @@
-/** A dial from 0 to 200 in three colours, as each library takes it. */
+/** A gauge from 0 to 200 in three colours. The functions below return it in the format of each library. */
 const bands = [
   { from: 0, to: 60, color: "red" },
   { from: 60, to: 120, color: "yellow" },

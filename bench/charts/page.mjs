@@ -25,7 +25,10 @@ function makeScreen(charts) {
 
 let turn;
 
-/** Everything that is not drawing is done before; false if the one cannot draw such charts. */
+/**
+ * Prepares everything except the drawing, so that only the drawing is measured. Returns `false` if the
+ * library can't draw these charts.
+ */
 window.prepare = (who, scenario, round, times) => {
   const charts = scenarios[scenario];
   const { draws, make, read } = contestants[who];
@@ -39,7 +42,7 @@ window.prepare = (who, scenario, round, times) => {
   return true;
 };
 
-/** Draws a new screen, several times. */
+/** Draws several new screens, one after another. */
 window.drawFirst = async () => {
   for (const [time, { page, parts }] of turn.screens.entries()) {
     document.body.replaceChildren(page);
@@ -51,7 +54,7 @@ window.drawFirst = async () => {
   }
 };
 
-/** Shows other data on the last screen, several times. */
+/** Draws other data on the last screen, several times. */
 window.drawAgain = async () => {
   for (const data of turn.next) {
     turn.drawn.at(-1).forEach(({ show }, index) => {

@@ -1,6 +1,6 @@
 const DAY = 86_400_000;
 
-/** Every run sees the same figures. */
+/** Returns a random number generator that gives the same numbers in every run. */
 function random(seed) {
   let state = seed;
   return () => {
@@ -17,7 +17,7 @@ function values(next, count) {
   });
 }
 
-/** `columns` over members, `lines` and stacked `areas` over days. */
+/** Returns data for one chart: `columns` for members, `lines` or stacked `areas` for days. */
 function makeData(kind, series, count, seed) {
   const next = random(seed);
   return {
@@ -28,7 +28,7 @@ function makeData(kind, series, count, seed) {
   };
 }
 
-/** A tree map of 20 cells with 25 in each, each with a value to colour it by. */
+/** Returns a tree map of 20 cells with 25 cells in each. Every cell has a value that sets its colour. */
 function makeCells(seed) {
   const next = random(seed);
   const cells = Array.from({ length: 20 }, (_, outer) =>
@@ -47,7 +47,7 @@ function makePoints(count, seed) {
   return { kind: "points", points: Array.from({ length: count }, () => [spread(), spread()]) };
 }
 
-/** Counts in `size` rows of `size` blocks. */
+/** Returns a heat map with `size` rows of `size` blocks. */
 function makeBlocks(size, seed) {
   const next = random(seed);
   const blocks = Array.from({ length: size * size }, (_, place) => [
@@ -65,7 +65,10 @@ const dashboard = [
   ["areas", 4, 24],
 ];
 
-/** What is drawn, by name: the charts of one screen, each with its size and its data by round. */
+/**
+ * The charts that are drawn on one screen, by the name of the scenario. `data` returns the chart's data for a
+ * round.
+ */
 export const scenarios = {
   "6 series by 50 members": [
     { width: 900, height: 400, data: (round) => makeData("columns", 6, 50, round + 1) },

@@ -1,7 +1,7 @@
 const COLORS = ["#ef2f41", "#f7f7f7", "#66cc66"];
 const stops = COLORS.map((color, index) => [index / 2, color]);
 
-/** Tree maps, points and blocks as our engine takes them, by their kind. */
+/** Returns the options of tree maps, points and blocks for our chart engine, by the kind of data. */
 export const toTileOptions = {
   cells: ({ cells }) => ({
     colorAxis: { min: 0, max: 100, stops },

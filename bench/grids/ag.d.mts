@@ -1,4 +1,6 @@
 import type { makeData } from "./data.ts";
 
-/** Plain script, since its package is only there once something has been measured. */
+/**
+ * `ag.mjs` isn't written in TypeScript, because its package is only installed when the benchmark first runs.
+ */
 export declare function show(element: HTMLElement, data: ReturnType<typeof makeData>): void;

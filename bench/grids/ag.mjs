@@ -19,7 +19,7 @@ export function show(element, { columns, rows }) {
       pinned: index === 0 ? "left" : null,
     })),
     rowData: rows,
-    // What the client's grid does not do either.
+    // These features are off, because the client's grid doesn't have them either.
     suppressRowHoverHighlight: true,
     suppressCellFocus: true,
     animateRows: false,

@@ -8,12 +8,12 @@ export interface Column {
 
 export type Row = Record<string, unknown>;
 
-/** Values below are marked as bad news. */
+/** Values below this limit are marked as bad. */
 const LOW = 1000;
 
 /**
- * The same figures for both grids, as texts, as the dashboard server sends them. Only the client's
- * grid makes use of what stands beside them: members that can be expanded, and marked values.
+ * Returns the same texts for both grids, in the format of the dashboard server. The rows also say which
+ * values are marked and which members can be opened. Only the client's grid uses that.
  */
 export function makeData(): { readonly columns: readonly Column[]; readonly rows: readonly Row[] } {
   const columns = [

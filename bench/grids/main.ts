@@ -3,11 +3,11 @@ import { makeData } from "./data.ts";
 
 type Show = (element: HTMLElement, data: ReturnType<typeof makeData>) => void;
 
-/** What the measurement finds in the page, as `gridPage`. */
+/** The functions that the benchmark calls in the page, where they are stored as `gridPage`. */
 export interface GridPage {
-  /** Shows the grid, and gives the milliseconds until its cells are on the screen. */
+  /** Shows the grid. Returns the milliseconds until its cells are visible. */
   show(): Promise<number>;
-  /** Opens the first member, and gives the milliseconds until its rows are on the screen. */
+  /** Opens the first member. Returns the milliseconds until its rows are visible. */
   open?(): Promise<number>;
 }
 

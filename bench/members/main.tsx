@@ -19,7 +19,7 @@ const picker = new MemberPicker(() => texts, {
   title: "Customer",
   selected: [],
   ask: async ({ page, listed }) => {
-    // A server's answer is a task of its own.
+    // Waits, because a real server's answer is handled in a separate task too.
     await new Promise((answer) => setTimeout(answer, ANSWER_MS));
     const length = page === 0 ? MEMBERS : NEXT_PAGE;
     const members = Array.from({ length }, (_, index) => {

@@ -1,3 +1,5 @@
-/** Plain script, since its package is only there once something has been measured. */
+/**
+ * `ag.mjs` isn't written in TypeScript, because its package is only installed when the benchmark first runs.
+ */
 export declare function show(element: HTMLElement): void;
 export declare function openFirst(): Promise<void>;

@@ -5,7 +5,10 @@ ModuleRegistry.registerModules([InfiniteRowModelModule]);
 
 const { columns, blockSize, count } = server;
 let grid;
-/** The free edition knows no rows below others, so the list of all rows gets longer. */
+/**
+ * The free edition doesn't support nested rows. So the rows of an opened member are inserted into the list of
+ * all rows.
+ */
 let below = [];
 
 export function show(element) {

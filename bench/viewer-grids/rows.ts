@@ -1,15 +1,15 @@
 import { makeData, type Row } from "../grids/data.ts";
 
 const BLOCK = 100;
-/** As quick as a server can be, so that little else than the drawing counts. */
+/** The shortest time in which a server could answer, so that mostly the drawing is measured. */
 const ANSWER_MS = 5;
 const BELOW = 20;
 
 const { columns, rows: members } = makeData();
-/** The viewer's server writes the path of a member as a text. */
+/** The viewer's server sends the path of a member as a text. */
 const rows = members.map((row) => ({ ...row, path: JSON.stringify(row.path) }));
 
-/** Made beforehand, as that takes longer than to draw them. */
+/** The rows are created beforehand, because that takes longer than drawing them. */
 const children = rows.slice(BLOCK, BLOCK + BELOW).map((row, index) => ({
   ...row,
   rowId: `below ${index}`,
@@ -18,7 +18,7 @@ const children = rows.slice(BLOCK, BLOCK + BELOW).map((row, index) => ({
   leaf: true,
 }));
 
-/** What both grids ask for their rows. */
+/** Both grids call this function to get their rows. */
 export const server = {
   columns,
   blockSize: BLOCK,

@@ -1,6 +1,6 @@
-/** Proxies end a line on which nothing happens. */
+/** Proxies close a connection on which nothing is sent. */
 const SIGN_OF_LIFE_MS = 30_000;
-/** While somebody listens, there is to be something to hear. */
+/** How often the alert jobs run while a client is listening. */
 const JOBS_MS = 600_000;
 
 interface Listener {
@@ -9,7 +9,7 @@ interface Listener {
   end(): void;
 }
 
-/** The open lines to clients that want to hear of alerts. */
+/** The event streams to all clients that listen for alerts. */
 export class EventStreams {
   readonly #runJobs: () => void;
   #listeners: readonly Listener[] = [];
@@ -51,7 +51,7 @@ export class EventStreams {
 
   #add(listener: Listener): void {
     this.#listeners = [...this.#listeners, listener];
-    // The first bytes tell the client, and whatever lies between, that the line stands.
+    // Send something at once. It shows the client, and all proxies on the way, that the stream works.
     listener.write(": welcome\n\n");
     if (this.#timers.length > 0) return;
     const greet = () => {
@@ -60,7 +60,7 @@ export class EventStreams {
     this.#timers = [setInterval(greet, SIGN_OF_LIFE_MS), setInterval(this.#runJobs, JOBS_MS)];
   }
 
-  /** False when it was gone already. */
+  /** Returns false if the listener was already removed. */
   #remove(listener: Listener): boolean {
     const others = this.#listeners.filter((other) => other !== listener);
     const isKnown = others.length < this.#listeners.length;

@@ -4,11 +4,14 @@ import { JOBS, type Job, runJob } from "./sampleAlerts.ts";
 
 /** How far back the history goes when the server starts. */
 const HISTORY_DAYS = 9;
-/** So long ago, people have read it. None is just so old, also where a day had 25 hours. */
+/**
+ * Older alerts count as read. No alert in the history is between 3 and 4 days old. So the time at which a
+ * test runs makes no difference.
+ */
 const READ_DAYS = 3.5;
 const MS_PER_DAY = 86_400_000;
 
-/** One time that a job found something. */
+/** A run of a job that has found something. */
 export interface JobRun {
   readonly id: string;
   readonly job: Job;
@@ -24,11 +27,11 @@ export interface SentAlert {
 
 interface Recipient {
   readonly alerts: SentAlert[];
-  /** The jobs of which he or she wants to hear no more. */
+  /** The jobs from which the user has unsubscribed. */
   readonly unwanted: Set<Job>;
 }
 
-/** What the alert jobs have told whom. */
+/** The alerts that the jobs have sent to each user. */
 export class SentAlerts {
   readonly #getCompany: () => Company;
   readonly #recipients = new Map<string, Recipient>();
@@ -44,7 +47,7 @@ export class SentAlerts {
     return this.#recipient(userName).alerts;
   }
 
-  /** Undefined for one that the user never got, or whose job is gone. */
+  /** Returns undefined if the user never got this alert, or if its job was deleted. */
   find(userName: string, id: unknown): SentAlert | undefined {
     const alert = this.of(userName).find((each) => each.id === id);
     return alert && this.isDeleted(alert.run.job) ? undefined : alert;
@@ -62,7 +65,7 @@ export class SentAlerts {
     for (const job of JOBS) if (job.jobName === jobName) this.#deleted.add(job);
   }
 
-  /** All that is sent to a user from now on. */
+  /** Returns an event stream with all alerts that the user gets from now on. */
   listen(userName: string, signal: AbortSignal): Response {
     this.#recipient(userName);
     return this.#streams.open(userName, signal);
@@ -114,7 +117,7 @@ export class SentAlerts {
   }
 }
 
-/** The jobs run one after another. This morning's may still be to come. */
+/** The jobs run at different times after 6:00. Before that time, the last run was yesterday. */
 function morningOf({ id }: Job, daysAgo: number): Date {
   const morning = new Date();
   morning.setHours(6, id, 0, 0);
@@ -123,7 +126,7 @@ function morningOf({ id }: Job, daysAgo: number): Date {
   return morning;
 }
 
-/** Figures never change, and it takes a while to look through them. */
+/** The messages of all runs. Searching the figures takes a while, and they never change. */
 const found = new WeakMap<Company, Map<string, string | undefined>>();
 
 function findMessage(company: Company, job: Job, daysAgo: number): string | undefined {

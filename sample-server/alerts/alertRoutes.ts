@@ -3,7 +3,7 @@ import { toFields, toList } from "../widgets/json.ts";
 import type { SentAlert } from "./SentAlerts.ts";
 import { findDashboard, JOBS } from "./sampleAlerts.ts";
 
-/** What the alert jobs have sent to the user, and what he or she does with it. */
+/** Lists the alerts that a user has received, marks them as read and unsubscribes from them. */
 export const alertRoutes: SignedInRoutes = {
   "api/alerts/registration": register,
   "api/alerts/events": ({ session, signal, state }) =>
@@ -13,13 +13,13 @@ export const alertRoutes: SignedInRoutes = {
   "api/notifications/markasread": (call) => mark(call, true),
   "api/notifications/markasunread": (call) => mark(call, false),
   "api/notifications/unsubscribe": unsubscribe,
-  // The number alone, as a text.
+  // Only the number of alerts, as text.
   "api/notifications/*": (call) => new Response(String(findSent(call).length)),
   "api/jobs/history/*": showRun,
   "api/jobs/*": showJob,
 };
 
-/** Browsers have no push service of this server's: they may listen instead. */
+/** The server can't send push messages to browsers, so they get the address of an event stream. */
 function register({ request, session }: SignedInCall): unknown {
   const { userName, platform, model, serial, token } = toFields(request.json);
   const isComplete = [platform, model, serial, token].every((each) => typeof each === "string");
@@ -53,7 +53,7 @@ function describe({ session }: SignedInCall, { id, run, isRead }: SentAlert) {
   };
 }
 
-/** Answers for each by itself: some may be refused. */
+/** Returns a result for each alert, because only some may be refused. */
 function mark(call: SignedInCall, isRead: boolean): unknown {
   const { request, session, state } = call;
   return toList(request.json).map((given) => {
@@ -76,7 +76,7 @@ function unsubscribe({ request, session, state }: SignedInCall): unknown {
   });
 }
 
-/** What led to a notification, for those who want to see it in the dashboard. */
+/** Describes what caused an alert, so that the client can open the dashboard that explains it. */
 function showRun(call: SignedInCall): unknown {
   const { base, request, session, state } = call;
   const runId = request.path.split("/")[3];
@@ -89,7 +89,7 @@ function showRun(call: SignedInCall): unknown {
     jobName: job.jobName,
     auxiliaryJobHistoryDetail: {
       dashboardUrl: `${base}/viewer.aspx?${query}`,
-      // Jobs keep it as a text.
+      // Jobs store the id as text.
       widgetAlertJobDetail: { widgetId: String(job.widgetId), criteriaFormula: job.criteria },
     },
     auxiliaryNotificationHistoryDetail: describe(call, alert),

@@ -2,7 +2,7 @@ import { formatValue, MEASURES, type Measure } from "../company/measures.ts";
 import { type Row, valueIn } from "../company/query.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 
-/** When an alert goes off, in the form in which jobs keep it and clients hand it on. */
+/** The condition of an alert, in the format that jobs store and clients send back. */
 export type Criteria =
   | { readonly type: "and" | "or"; readonly operands: readonly Criteria[] }
   | {
@@ -26,7 +26,10 @@ const OPERATORS = {
   ">=": (left: number, right: number) => left >= right,
 };
 
-/** `row` holds the figures of this year and those of the last. Nothing to compare is no news. */
+/**
+ * `row` contains the figures of this year, and then those of last year. Comparing missing figures returns
+ * false.
+ */
 export function isMet(criteria: Criteria, row: Row): boolean {
   if (criteria.type === "compare") {
     return OPERATORS[criteria.operator](compute(criteria.left, row), compute(criteria.right, row));
@@ -48,7 +51,7 @@ function findMeasure(id: unknown): Measure | undefined {
   return Object.values<Measure>(MEASURES).find((measure) => measure.id === id);
 }
 
-/** Nothing if the criteria, which come from a client, are none. */
+/** Returns a readable text, or undefined if the client has sent something other than criteria. */
 export function writeCriteria(value: unknown): string | undefined {
   const { type, operands, operator, left, right } = toFields(value);
   if (type === "and" || type === "or") {

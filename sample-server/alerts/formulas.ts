@@ -1,7 +1,7 @@
 import { refuse, type SignedInCall, type SignedInRoutes } from "../routing.ts";
 import { writeCriteria } from "./criteria.ts";
 
-/** Turns formulas from one form into another; so far only into a text that people can read. */
+/** Converts formulas into other formats. So far, readable text is the only one. */
 export const formulas: SignedInRoutes = {
   "api/rules/formulas": convert,
 };

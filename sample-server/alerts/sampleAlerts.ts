@@ -6,10 +6,9 @@ import { ask } from "../company/query.ts";
 import type { SampleDashboard } from "../dashboards/sampleDashboards.ts";
 import { type Criteria, isMet } from "./criteria.ts";
 
-/** Looks for members of a dimension to whom the criteria apply. */
+/** An alert job. It searches a dimension for members that meet the criteria. */
 export interface Job {
   readonly id: number;
-  /** It runs in the morning, each time after so many days. */
   readonly everyDays: number;
   readonly jobName: string;
   readonly subject: string;
@@ -73,7 +72,7 @@ export const JOBS: readonly Job[] = [
   },
 ];
 
-/** The alerts that today's figures set off, each with the dashboard that explains it. */
+/** Returns the alerts that today's figures cause, each with the dashboard that explains it. */
 export function findAlerts(company: Company, dashboards: readonly SampleDashboard[]) {
   return JOBS.flatMap((job) => {
     const { jobName, subject, widgetId, criteria } = job;
@@ -92,7 +91,9 @@ export function findDashboard(
   return dashboards.find((dashboard) => dashboard.path === path);
 }
 
-/** What the job has to say about the figures as they were some days ago; nothing if all is well. */
+/**
+ * Returns the job's message about the figures of an earlier day. Undefined if no member meets the criteria.
+ */
 export function runJob(company: Company, job: Job, daysAgo = 0): string | undefined {
   const names = findConcerned(company, job, daysAgo);
   return names.length > 0 ? `This concerns ${names.join(", ")}.` : undefined;

@@ -1,21 +1,21 @@
 import type { Member } from "../company/dimensions.ts";
 
-/** The category that each user has for himself or herself. */
+/** The category that contains each user's private collections. */
 export const PRIVATE_ID = -1;
 
-/** Where something is kept: in a category, among what belongs to the same members. */
+/** The place of a folder or collection: its category, and the dimension of its members. */
 export interface Shelf {
   readonly categoryId: number;
-  /** The two ids of the dimension in one text. */
+  /** The two ids of the dimension, such as "1 -1". */
   readonly keyText: string;
-  /** Whom a private one belongs to. */
+  /** The owner of a private entry. */
   readonly owner?: string | undefined;
 }
 
 interface Named extends Shelf {
   readonly id: number;
   readonly name: string;
-  /** The folder that holds it; 0 for the category itself. */
+  /** The id of the folder that contains it, or 0 if it is directly in the category. */
   readonly parentId: number;
 }
 
@@ -23,19 +23,22 @@ interface Folder extends Named {
   readonly type: "folder";
 }
 
-/** A choice of members that has a name. */
+/** A saved choice of members. */
 export interface Collection extends Named {
   readonly type: "collection";
   readonly members: readonly Member[];
   readonly isExclude: boolean;
-  /** The server works out anew each time who is in it. */
+  /** The server determines the members again each time. */
   readonly isDynamic?: boolean;
 }
 
 export type Entry = Folder | Collection;
 type EntryType = Entry["type"];
 
-/** The folders and collections of all users. On a shelf, no two of a kind share a name. */
+/**
+ * The folders and collections of all users. On one shelf, all folders have different names, and so do all
+ * collections.
+ */
 export class Collections {
   #lastId = 0;
   entries: readonly Entry[] = [];
@@ -73,7 +76,7 @@ export class Collections {
     return entry.parentId === folder.id || this.holds(folder, this.find(entry.parentId));
   }
 
-  /** With all that a folder holds. */
+  /** Also removes everything in a folder. */
   remove(id: number): void {
     for (const entry of this.entries) if (entry.parentId === id) this.remove(entry.id);
     this.entries = this.entries.filter((entry) => entry.id !== id);

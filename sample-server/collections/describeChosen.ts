@@ -1,7 +1,7 @@
 import type { Company } from "../company/company.ts";
 import { describeDimension, findMembers, type WidgetFilter } from "../widgets/drills/selections.ts";
 
-/** Members that were chosen as a collection, as a filter of their own; nothing for other filters. */
+/** Describes a filter whose members were chosen as a collection. Returns undefined for other filters. */
 export function describeChosen(company: Company, filter: WidgetFilter) {
   const { collection, dateSetupId, dimension, isExcluded = false } = filter;
   if (!collection) return undefined;
@@ -23,7 +23,7 @@ export function describeChosen(company: Company, filter: WidgetFilter) {
       isDynamic,
       collectionName: name,
       displayText: `${name} [${category}]`,
-      // It counts as one thing, whatever is in it.
+      // Servers don't list the members of a saved collection.
       members: [],
       memberCount: 0,
     };

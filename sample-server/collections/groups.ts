@@ -3,7 +3,10 @@ import type { Dimension } from "../company/dimensions.ts";
 import { toKeyText } from "../widgets/drills/selections.ts";
 import type { Collection } from "./Collections.ts";
 
-/** Widgets can be grouped by each of these collections: a dimension that only its members count of. */
+/**
+ * Makes a dimension of each collection, so that widgets can be grouped by it. Only the members of the
+ * collection count in it.
+ */
 export function makeGroups(
   { dimensions }: Company,
   collections: readonly Collection[],
@@ -15,7 +18,10 @@ export function makeGroups(
   });
 }
 
-/** Groups are compared as objects, so that each is made once. A changed collection is another one. */
+/**
+ * Each group is created only once, because groups are compared by identity. A changed collection is a new
+ * object.
+ */
 const made = new WeakMap<Collection, Dimension>();
 
 function keepTo(dimension: Dimension, collection: Collection): Dimension {

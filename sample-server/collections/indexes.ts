@@ -1,25 +1,25 @@
 import { parse, toFields } from "../widgets/json.ts";
 import type { Collection, Collections } from "./Collections.ts";
 
-/** What a client has selected as one, of which only what was saved has an id. */
+/** Identifies members that a client has selected as a collection. Only a saved collection has an `id`. */
 export interface Index {
   readonly keyId: number;
   readonly dimId?: number | undefined;
   readonly id?: number | undefined;
-  /** The dates of a widget that it belongs to. */
+  /** Set if the collection only filters these dates of a widget. */
   readonly dateSetupId?: string | undefined;
-  /** Keeps apart what was not saved. */
+  /** A random text that distinguishes collections that were not saved. */
   readonly mark?: string | undefined;
 }
 
-/** By this name, clients tell it from the other things that they have selected. */
+/** Returns the key under which clients send the collection, such as "collection_1_null_7". */
 export function writeIndex({ keyId, dimId, id, dateSetupId, mark }: Index): string {
   const dimension = dimId !== undefined && dimId >= 0 ? dimId : null;
   const ending = [dateSetupId && `date-${dateSetupId}`, mark].filter((part) => part);
   return ["collection", keyId, dimension, id ?? null, ...ending].map(String).join("_");
 }
 
-/** Reads an index, or the four ids that a client writes as long as it has not learned the index. */
+/** Until clients know the key, they send four ids instead, such as "1 -1 7 1". This reads both. */
 export function readIndex(name: string): Index | undefined {
   const [, keyId, dimId, id, dateSetupId, mark] =
     name.match(/^collection_(\d+)_(\d+|null)_(\d+|null)(?:_date-([^_]+))?(?:_(\w+))?$/) ??
@@ -39,18 +39,18 @@ export function findCollection(collections: Collections, key: string): Collectio
   return found?.type === "collection" ? found : undefined;
 }
 
-/** Collections by the names under which clients were told whether these leave their members out. */
+/** The keys of some collections. The client already knows whether these exclude their members. */
 type Told = ReadonlySet<string>;
 
-/** All that is named in selections. */
+/** Returns the keys of all collections in these selections. */
 export function listTold(selections: unknown): Told {
   const indexes = Object.keys(toFields(toFields(selections).dimension)).map(readIndex);
   return new Set(indexes.flatMap((index) => (index ? [writeIndex(index)] : [])));
 }
 
 /**
- * Writes what is known of saved collections into what a client has selected, wherever that stands.
- * `told` are those by which the dashboard was filtered before.
+ * Adds the members and names of saved collections to everything that a client has selected. `told` contains
+ * the collections by which the dashboard was filtered before.
  */
 export function fillIn(
   collections: Collections,
@@ -64,7 +64,8 @@ export function fillIn(
   };
   let known = told;
   const filled = JSON.stringify(parse(text), (name, value) => {
-    // Each widget has steps of its own, and each step tells of those that follow.
+    // Each widget has its own steps. After a collection was used in one step, the client knows it in the next
+    // ones.
     if (name === "downLevels") known = new Set();
     if (!(toFields(value).dimension instanceof Object)) return value;
     const before = known;
@@ -90,7 +91,8 @@ function fillSelections(
     Object.fromEntries(found.map(({ key, collection }) => [key, read(collection, key)]));
   const toCodes = ({ members }: Collection) => members.map(({ hostCode }) => hostCode);
   const sent = toFields(isExcluded);
-  // The tree doesn't tell who is left out. So whoever takes a collection from there says no of each.
+  // The tree of collections doesn't say which of them exclude their members. So when a user chooses one
+  // there, the client sends false.
   const isLeftOut = ({ isExclude }: Collection, key: string) => {
     const index = readIndex(key);
     const isKnown = index !== undefined && told.has(writeIndex(index));

@@ -4,7 +4,7 @@ import type { DashboardContent } from "../dashboards/definition.ts";
 import { isDataWidget } from "../widgets/answer.ts";
 import { describeDimension } from "../widgets/drills/selections.ts";
 
-/** What a dashboard is about: what it is filtered and grouped by. */
+/** Returns the dimensions by which the dashboard is filtered or grouped. */
 export function listUsed(company: Company, content: DashboardContent): readonly Dimension[] {
   const { filters = [], widgets } = content;
   const grouped = widgets.filter(isDataWidget).flatMap(({ by = [] }) => by);
@@ -12,7 +12,7 @@ export function listUsed(company: Company, content: DashboardContent): readonly 
   return listDimensions(company).filter((dimension) => used.includes(dimension));
 }
 
-/** Of which members a new collection can be made. */
+/** Lists the keys and dimensions whose members can form a new collection. */
 export function describeKeyDimensions(
   company: Company,
   dimensions: readonly Dimension[],
@@ -25,7 +25,7 @@ export function describeKeyDimensions(
       keyName: name,
       keyDescription: name,
       nodeType: "key",
-      // One that is used by its own members alone has nothing below it.
+      // Missing if the dashboard uses only the key itself.
       ...(own.some(({ dimId }) => dimId !== undefined) && {
         dimensions: own.map((dimension) => describeDimension(company, dimension)),
       }),

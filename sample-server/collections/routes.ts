@@ -21,7 +21,7 @@ import {
   placeOf,
 } from "./tree.ts";
 
-/** What users keep of their choices of members, in folders. */
+/** Lists and changes the collections that users have saved in folders. */
 export const collections: SignedInRoutes = {
   "collections/retrieveCollectionTree": retrieve,
   "collections/addfolder": (call) => changeShelf(call, addFolder),
@@ -40,7 +40,7 @@ function listCategories({ session }: SignedInCall): readonly Category[] {
 
 const nameUser = ({ session }: SignedInCall) => `${session.dataSet.id}/${session.user.name}`;
 
-/** The collections of all and those of the user. */
+/** Returns the shared collections, and the user's own. */
 export function listVisible(call: SignedInCall): readonly Collection[] {
   const categories = listCategories(call).map(({ id }) => id);
   return call.state.collections.entries
@@ -49,16 +49,16 @@ export function listVisible(call: SignedInCall): readonly Collection[] {
     .filter(({ categoryId, owner }) => owner === ownerOf(categoryId, nameUser(call)));
 }
 
-/** Selections name saved collections only by their index: here the members are written into them. */
+/** Clients send only the key of a saved collection. This adds its members to the selections. */
 export function resolveCollections(call: SignedInCall): SignedInCall {
   const { fields, state } = call;
   const opened = state.opened.get(fields.sid ?? "");
   const fill = (name: string) => {
     const text = fields[name];
-    // Most requests know of no collection, and then need not be read twice.
+    // Most requests contain no collection, so don't parse them here.
     const hasSome = text !== undefined && /"(collection_|\d+ -?\d+ \d+ )/.test(text);
     if (!hasSome) return undefined;
-    // Who opens a dashboard with selections was told of them in an earlier opening.
+    // If a dashboard is opened with selections, the client has them from an earlier opening.
     const told = listTold(parse(opened ? opened.fields.workspaceFilters : text));
     return { [name]: fillIn(state.collections, listCategories(call), text, told) };
   };
@@ -83,7 +83,7 @@ function retrieve(call: SignedInCall): unknown {
   };
 }
 
-/** Where a client wants something changed. */
+/** A change that a client requests, and where to make it. */
 interface Place {
   readonly call: SignedInCall;
   readonly company: Company;
@@ -91,11 +91,11 @@ interface Place {
   readonly dimension: Dimension;
   readonly shelf: Shelf;
   readonly params: Fields;
-  /** The folder that is named as the one above. */
+  /** The folder that contains the entry, or 0 for the category. */
   readonly parentId: number;
 }
 
-/** For other pages, which send the same parameters in a form of their own. */
+/** For the web viewer, which sends the same parameters in another format. */
 export function saveCollection(call: SignedInCall, params: Fields): unknown {
   return changeShelf(call, addCollection, params);
 }
@@ -188,7 +188,7 @@ function remove({ saved }: Place, entry: Entry | undefined): unknown {
   return {};
 }
 
-/** Clients name folders by what they are called and by the one above. */
+/** Clients identify a folder by its name and the folder above it. */
 function findFolder({ saved, shelf, parentId }: Place, name: unknown): Entry | undefined {
   const folder = saved.findByName("folder", shelf, name);
   return folder?.parentId === parentId ? folder : undefined;
@@ -198,7 +198,7 @@ function describeClash(name: string): string {
   return `There is already a “${name}” here.`;
 }
 
-/** Tells a client by which name to send what it selects. */
+/** Returns the key under which the client must send a collection. */
 function nameSelection({ request, state }: SignedInCall): unknown {
   const { keyId, dimId, collectionId, dateSetupId } = toFields(request.json);
   const dimension = findDimension(state.company, keyId, dimId);

@@ -7,7 +7,7 @@ import { Collections } from "./Collections.ts";
 interface Plan {
   readonly of: DimensionId;
   readonly categoryId: number;
-  /** By name, the members of each collection; a folder holds further ones. */
+  /** Collections with their members, and folders with their content, by name. */
   readonly content: Content;
 }
 
@@ -55,10 +55,9 @@ const PLANS: readonly Plan[] = [
 ];
 
 const DYNAMIC = ["Opened This Year"];
-/** They name who is left out. */
+/** Collections that contain the excluded members. */
 const EXCLUDING = ["Not Rebuilt", "Open All Year"];
 
-/** What the company's people have saved so far. */
 export function makeSampleCollections(company: Company): Collections {
   const collections = new Collections();
   for (const { of, categoryId, content } of PLANS) {

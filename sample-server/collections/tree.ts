@@ -10,10 +10,13 @@ export interface Category {
   readonly hasModifyRights: boolean;
 }
 
-/** Categories have ids of their own as places; they are no folders. */
+/** Returns the id by which clients name a category in place of a folder. */
 export const placeOf = (categoryId: number): number => 1000 + categoryId;
 
-/** Each key with its dimensions, below them the categories, and there what users have saved. */
+/**
+ * Lists the keys, their dimensions, the categories in each, and the folders and collections that users have
+ * saved there.
+ */
 export function describeTree(
   company: Company,
   dimensions: readonly Dimension[],
@@ -61,7 +64,7 @@ export function describeCategory(
     categoryId: id,
     keyId,
     dimId,
-    // Null stands where something was deleted.
+    // Servers send null in place of deleted entries.
     children: [null, null, ...describeIn(0)],
   };
 }
@@ -90,7 +93,7 @@ export function describeEntry(dimension: Dimension, entry: Entry): object {
   };
 }
 
-/** Only what is private belongs to somebody. */
+/** Only private entries have an owner. */
 export function ownerOf(categoryId: number, user: string): Shelf["owner"] {
   return categoryId === PRIVATE_ID ? user : undefined;
 }

@@ -1,4 +1,4 @@
-/** What the chain sells: departments, their categories, and the products of each. */
+/** Departments with their categories, and the products of each category. */
 export const ASSORTMENT = `
 Kitchen
   Cookware: Cast Iron Casserole, Copper Sauté Pan, Steel Stock Pot, Griddle Pan, Milk Pan, Wok with Lid
@@ -42,7 +42,7 @@ Food
   Sweets & Gifts: Dark Chocolate, Shortbread, Salted Caramels, Panettone, Gift Hamper, Nougat
 `;
 
-/** Regions and the cities with a store. */
+/** Regions with the cities that have a store. */
 export const STORES = `
 Ireland: Dublin, Cork, Galway, Limerick
 Benelux: Amsterdam, Rotterdam, Utrecht, Antwerp, Ghent
@@ -68,7 +68,10 @@ Lange Lemaire Lopes Maes Marchand Marin Martens Meyer Molina Moreau Nolan Novak 
 Pereira Petit Pinto Quinn Ramos Reilly Renard Richter Rojas Roux Santos Schmitt Serra Silva Smit
 Torres Vega Vermeer Vidal Vogel Walsh Weber Winter Wouters Zanetti Zimmer`.split(/\s+/);
 
-/** A different name for each number below five thousand: the two lists share no common factor. */
+/**
+ * Returns a different name for each number below 5,000, because the lengths of the two lists have no common
+ * factor.
+ */
 export function nameCustomer(number: number): string {
   const first = FIRST_NAMES[number % FIRST_NAMES.length];
   return `${first} ${LAST_NAMES[(number * 7) % LAST_NAMES.length]}`;

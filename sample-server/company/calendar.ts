@@ -3,13 +3,13 @@ export type Day = number;
 
 export type TimeUnit = "day" | "week" | "month" | "quarter" | "year";
 
-/** Both days belong to it. */
+/** Includes both days. */
 export interface DateRange {
   readonly first: Day;
   readonly last: Day;
 }
 
-/** The last day with figures, unless a sample server is told that another one has come. */
+/** The last day with figures, unless `SampleServer.startDay` has set another. */
 export const LATEST_DAY = "2026-12-20";
 
 const MS_PER_DAY = 86_400_000;
@@ -27,12 +27,12 @@ export function toIsoDate(day: Day): string {
   return new Date(toTime(day)).toISOString().slice(0, 10);
 }
 
-/** As clients get dates, whatever their time zone. */
+/** The format in which clients get dates. It has no time zone, so that the day is the same everywhere. */
 export function toIsoTime(day: Day): string {
   return `${toIsoDate(day)}T00:00:00`;
 }
 
-/** Months since January of year 0, so that neighbours differ by one. */
+/** Returns the months since January of year 0, so that consecutive months differ by one. */
 export function monthOf(day: Day): number {
   const date = new Date(toTime(day));
   return date.getUTCFullYear() * 12 + date.getUTCMonth();
@@ -46,12 +46,12 @@ export function firstDayOfMonth(month: number): Day {
   return Date.UTC(Math.floor(month / 12), month % 12) / MS_PER_DAY;
 }
 
-/** 0 is Monday. */
+/** Returns the day of the week. 0 is Monday. */
 export function weekdayOf(day: Day): number {
   return (day + 3) % 7;
 }
 
-/** The same days of the year before; 29 February becomes the 28th. */
+/** Returns the same days of the year before. 29 February becomes 28 February. */
 export function yearBefore<Range extends DateRange>(range: Range): Range {
   return { ...range, first: dayBefore(range.first, 12), last: dayBefore(range.last, 12) };
 }
@@ -67,7 +67,7 @@ const MONTHS_PER_UNIT = { month: 1, quarter: 3, year: 12 } as const;
 
 const SUNDAY = 6;
 
-/** The calendar units of a range in order; the first and the last one may be cut short. */
+/** Splits a range into calendar units. The first and the last may be incomplete. */
 export function splitRange<Range extends DateRange>(
   range: Range,
   unit: TimeUnit,
@@ -82,7 +82,7 @@ export function splitRange<Range extends DateRange>(
   return parts;
 }
 
-/** The whole calendar unit to which a day belongs. */
+/** Returns the whole calendar unit that contains the day. */
 export function unitAround(day: Day, unit: TimeUnit, weekEnding: number): DateRange {
   if (unit === "day") return { first: day, last: day };
   if (unit === "week") {
@@ -103,7 +103,7 @@ export function formatRange({ first, last }: DateRange): string {
   return first === last ? formatDay(first) : `${formatDay(first)} - ${formatDay(last)}`;
 }
 
-/** Names a part that `splitRange` gave. */
+/** Returns the name of a part from `splitRange`, such as "Q1 2025". */
 export function formatPeriod({ first }: DateRange, unit: TimeUnit): string {
   const month = monthOf(first);
   const year = Math.floor(month / 12);
@@ -113,7 +113,7 @@ export function formatPeriod({ first }: DateRange, unit: TimeUnit): string {
   return formatDay(first);
 }
 
-/** The ranges that a widget or a dashboard's date filter can name. */
+/** The ranges that widgets and the date filter of a dashboard offer. */
 export const DATE_CHOICES = {
   yearToDate: "Year to date",
   last12Months: "Last 12 months",
@@ -126,7 +126,6 @@ export const DATE_CHOICES = {
 
 export type DateChoice = keyof typeof DATE_CHOICES;
 
-/** By what people call it. */
 export function findDateChoice(label: unknown): DateChoice | undefined {
   const choices = Object.keys(DATE_CHOICES) as DateChoice[];
   return choices.find((choice) => DATE_CHOICES[choice] === label);

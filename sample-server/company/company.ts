@@ -2,13 +2,13 @@ import { type DateRange, firstDayOfMonth, LATEST_DAY, monthOf, toDay } from "./c
 import { type Dimension, type DimensionId, makeDimensions } from "./dimensions.ts";
 import { type History, makeHistory } from "./history.ts";
 
-/** The retail chain whose figures the sample dashboards show. Whoever makes one may share it. */
+/** The retail chain whose figures the sample dashboards show. It never changes, so callers can share it. */
 export interface Company {
   /** From the first day with figures until today. */
   readonly days: DateRange;
   readonly dimensions: ReturnType<typeof makeDimensions>;
   readonly history: History;
-  /** Dimensions of which only some members count, for whoever groups by a collection. */
+  /** The collections by which widgets can be grouped, as dimensions. */
   readonly groups?: readonly Dimension[];
 }
 
@@ -26,7 +26,10 @@ export function listDimensions({ dimensions }: Company): readonly Dimension[] {
   return Object.values(dimensions);
 }
 
-/** As dashboards name their dimensions. A part of one has no id. */
+/**
+ * Returns the name of the dimension in sample dashboards, such as "store". Undefined for one that was made of
+ * a collection.
+ */
 export function findDimensionId(
   { dimensions }: Company,
   wanted: Dimension | undefined,
@@ -40,14 +43,14 @@ export function findDimension(
   keyId: unknown,
   dimId: unknown,
 ): Dimension | undefined {
-  // Clients write -1 for "no dimension", too.
+  // Clients also send -1 for "no dimension".
   const wanted = typeof dimId === "number" && dimId >= 0 ? dimId : undefined;
   return listDimensions(company).find(
     (dimension) => dimension.keyId === keyId && dimension.dimId === wanted,
   );
 }
 
-/** What people have chosen among the members of this dimension. */
+/** Returns the collections of this dimension's members. */
 export function listGroups({ groups = [] }: Company, { keyId, dimId }: Dimension): Dimension[] {
   return groups.filter((group) => group.keyId === keyId && group.dimId === dimId);
 }

@@ -5,19 +5,22 @@ export interface Member {
   readonly name: string;
 }
 
-/** What figures can be broken down by: a key (store, product, customer) or a property of one. */
+/** Something by which figures can be grouped: a key (store, product, customer), or a property of it. */
 export interface Dimension {
   readonly key: "store" | "product" | "customer";
   readonly keyId: number;
-  /** Missing when the members are those of the key itself. */
+  /** Missing if the members are those of the key itself. */
   readonly dimId?: number;
   readonly name: string;
   readonly members: readonly Member[];
-  /** For each member of the key, the position of the member here that it belongs to. */
+  /** For each member of the key, the index of the member here to which it belongs. */
   readonly memberOf: Uint16Array;
-  /** Set where each member of the key is split further: into so many members, with equal shares. */
+  /**
+   * Each member of the key is split into this number of members, with equal shares. For example, a customer
+   * has several cards.
+   */
   readonly parts?: number;
-  /** Set where only those count whom users have chosen together. */
+  /** If set, only the members of this collection count. */
   readonly collection?: {
     readonly id: string;
     readonly name: string;
@@ -28,13 +31,19 @@ export interface Dimension {
 
 export type DimensionId = keyof ReturnType<typeof makeDimensions>;
 
-/** Customers are numbered store by store. The first stands for all who shop there without a card. */
+/**
+ * Customers are numbered store by store. The first one of each store represents everyone who pays without a
+ * card.
+ */
 export const CUSTOMERS_PER_STORE = 200;
 
-/** A household shops with several cards, and those without a card pay at one of several tills. */
+/** A household has several cards. For sales without a card, the store has several tills instead. */
 const CARDS_PER_CUSTOMER = 10;
 
-/** Members of a coarser dimension stand together: all stores of a region, all products of a category. */
+/**
+ * Members are sorted by the coarser dimensions: all stores of a region, or all products of a category, follow
+ * one another.
+ */
 export function makeDimensions() {
   const regions = readLines(STORES.trim().split("\n"));
   const stores = regions.flatMap(({ items }) => items);
@@ -92,7 +101,7 @@ export function makeDimensions() {
       ...customer,
       dimId: 2,
       name: "Card",
-      // They are many, and hardly anybody asks for them.
+      // Created only when needed, because there are 50,000 of them.
       get members() {
         cards ??= dimension(customer, "Card", "K", nameCards(customers)).members;
         return cards;
@@ -111,7 +120,7 @@ function nameCards(customers: readonly string[]): string[] {
   });
 }
 
-/** Without making those that nobody has asked for yet. */
+/** Counts the members without creating the cards. */
 export function countMembers(
   dimensions: ReturnType<typeof makeDimensions>,
   dimension: Dimension,
@@ -120,7 +129,7 @@ export function countMembers(
   return parts ? dimensions[key].members.length * parts : dimension.members.length;
 }
 
-/** Not all codes were given out in order, nor on the same keyboard. */
+/** Some host codes contain characters that clients must encode. */
 const OWN_CODES: Readonly<Record<string, string>> = {
   "Knives & Boards": "K%2FB",
   "Coffee & Tea": "珈琲・茶",
@@ -136,7 +145,7 @@ function dimension(
 ) {
   const digits = String(memberNames.length).length;
   const members = memberNames.map((member, position) => ({
-    // The hyphen keeps clients from taking the code for encoded text.
+    // Without the hyphen, clients could mistake the code for base64.
     hostCode: `${letter}-${OWN_CODES[member] ?? String(position + 1).padStart(digits, "0")}`,
     name: member,
   }));

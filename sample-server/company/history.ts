@@ -6,15 +6,18 @@ import { type Weights, weighCustomers, weighProducts } from "./weights.ts";
 
 export interface History {
   readonly days: DateRange;
-  /** At `(store * departments + department) * days + day`. */
+  /** A figure is at the index `(store * departments + department) * days + day`. */
   readonly counts: Readonly<Record<Count, Float32Array>>;
   readonly products: Weights;
-  /** How much more or less a store sells of each product than others, at `store * products + product`. */
+  /**
+   * How much more or less of each product a store sells than others, at the index `store * products +
+   * product`.
+   */
   readonly taste: Float32Array;
   readonly customers: Weights;
 }
 
-/** What each department sells on an average day, and how that changes with the seasons. */
+/** The sales of each department on an average day, and how they change with the seasons. */
 const DEPARTMENTS = [
   { name: "Kitchen", sales: 1500, price: 38, margin: 0.41, christmas: 1.2, summer: -0.1 },
   { name: "Dining", sales: 1100, price: 19, margin: 0.47, christmas: 1.4, summer: 0 },
@@ -30,14 +33,14 @@ const DEPARTMENTS = [
 
 const WEEKDAYS = [0.8, 0.82, 0.88, 1, 1.2, 1.65, 0.65];
 
-/** Days of the year with a sale, what it adds to the turnover, and what it takes from the margin. */
+/** Sales campaigns, by the day of the year. Each increases the sales and reduces the margin. */
 const PROMOTIONS = [
   { from: 2, to: 15, uplift: 0.3, discount: 0.07 },
   { from: 100, to: 109, uplift: 0.25, discount: 0.04 },
   { from: 324, to: 333, uplift: 0.65, discount: 0.08 },
 ];
 
-/** Plans ask for a little less than what the chain trusts itself to sell. */
+/** The plan is slightly lower than the expected sales. */
 const CAUTION = 0.985;
 
 const ANTWERP_DAYS = 430;
@@ -45,11 +48,12 @@ const PORTO_DAYS = 610;
 const FREIGHT_DAYS = 190;
 
 /**
- * Four years in the life of the chain, the same for the same seed. There is something to find in
- * them: Antwerp has been losing its customers for over a year, while its returns grow. Porto opened
- * twenty months ago and is still growing into its size. Dear freight has eaten into the margin on
- * furniture since the summer. And in the Kitchen department one product, the Air Fryer Duo, has
- * taken off this year.
+ * Creates four years of figures, which are the same for the same seed. Users can discover some events in
+ * them:
+ * - Antwerp has been losing customers for over a year, and its returns are growing.
+ * - Porto opened twenty months ago and is still growing.
+ * - Since the summer, expensive freight has reduced the margin on furniture.
+ * - One kitchen product, the Air Fryer Duo, has been very successful this year.
  */
 export function makeHistory(
   days: DateRange,
@@ -166,12 +170,12 @@ function makeDepartment(
   return { stock: sales * 38, days };
 }
 
-/** 1 on the middle day, and near 0 at twice the width from it. */
+/** Returns 1 on the middle day, and nearly 0 at twice the width from it. */
 function peak(day: number, middle: number, width: number): number {
   return Math.exp(-(((day - middle) / width) ** 2));
 }
 
-/** Numbers from 0 to 1 that are the same for the same seed. */
+/** Returns a generator of numbers from 0 to 1. The same seed gives the same numbers. */
 function makeRandom(seed: number): () => number {
   let state = seed >>> 0;
   return () => {

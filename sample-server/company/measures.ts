@@ -1,4 +1,4 @@
-/** What is counted every day in each department of each store. All measures follow from these. */
+/** The daily figures of each department in each store. All measures are calculated from them. */
 export const COUNTS = ["sales", "plan", "units", "cost", "returns", "visitors", "stock"] as const;
 
 export type Count = (typeof COUNTS)[number];
@@ -20,12 +20,12 @@ export interface Measure {
   readonly id: number;
   readonly name: string;
   readonly unit: "money" | "percent" | "number" | "price";
-  /** The currency of its amounts. Euros without it. */
+  /** The symbol of the currency. By default, the euro. */
   readonly sign?: string;
   readonly counts: readonly Count[];
-  /** Less of it is better. */
+  /** Lower figures are better. */
   readonly isBurden?: boolean;
-  /** Takes the sums of `counts`; a ratio of nothing is not a number. */
+  /** Gets the sums of `counts`. Returns NaN if a ratio has no base. */
   readonly compute: (...sums: number[]) => number;
 }
 
@@ -96,10 +96,10 @@ export type MeasureId = keyof typeof MEASURES;
 
 export const EURO = "€";
 
-/** How many decimal places figures have, unless a user wants it otherwise. */
+/** The number of decimal places, unless the user has chosen another. */
 export const DECIMALS = { money: 0, percent: 1, number: 0, price: 2 } as const;
 
-/** In full, as a grid shows it. */
+/** Returns the whole number, as grids show it, such as "12,345". */
 export function formatValue(
   value: number,
   unit: Measure["unit"],
@@ -115,7 +115,7 @@ export function formatValue(
   return `${sign}${groupDigits(Number(whole))}.${fraction}`;
 }
 
-/** With few digits, as there is room for beside a column. */
+/** Returns a short text for charts, such as "€12.3K". */
 export function formatBriefly(
   value: number,
   { unit, sign: currency = EURO }: Pick<Measure, "unit" | "sign">,
@@ -130,7 +130,7 @@ export function formatBriefly(
   return `${sign}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
 }
 
-/** Many times faster than the platform's formatter, which counts in a grid of 300,000 cells. */
+/** Much faster than the browser's formatter, which matters in a grid of 300,000 cells. */
 function groupDigits(value: number): string {
   let digits = String(Math.abs(value));
   let text = "";

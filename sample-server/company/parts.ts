@@ -1,20 +1,23 @@
 import type { Dimension } from "./dimensions.ts";
 import type { Filter, Row } from "./query.ts";
 
-/** Whether a filter lets the member with a code pass. */
+/** Returns a function that checks by the host code whether a member passes the filter. */
 export function makePassTest({ hostCodes, isExcluded = false }: Filter) {
   const wanted = new Set(hostCodes);
   return (hostCode: string) => wanted.has(hostCode) !== isExcluded;
 }
 
-/** For the members of a dimension that splits those of a key, whether each passes all filters. */
+/**
+ * If filters concern a dimension with `parts`, such as cards, returns for each of its members whether it
+ * passes.
+ */
 export function findPassing(filters: readonly Filter[]): readonly boolean[] | undefined {
   const own = filters.filter(({ dimension }) => dimension.parts);
   const tests = own.map(makePassTest);
   return own[0]?.dimension.members.map(({ hostCode }) => tests.every((test) => test(hostCode)));
 }
 
-/** How much of each member of the key is left. */
+/** Returns for each member of the key the share that passes, from 0 to 1. */
 export function toPortions(passing: readonly boolean[], parts: number): Float64Array {
   const portions = new Float64Array(passing.length / parts);
   passing.forEach((passes, position) => {
@@ -25,8 +28,8 @@ export function toPortions(passing: readonly boolean[], parts: number): Float64A
 }
 
 /**
- * Shares each row of a member of the key out among those of its parts that pass. `inner` rows stand
- * next to each other for every member.
+ * Divides the rows of each member of the key among its parts that pass. Each member has `inner` consecutive
+ * rows.
  */
 export function splitRows(
   rows: readonly Row[],

@@ -1,7 +1,7 @@
 import type { Company } from "./company.ts";
 import type { Member } from "./dimensions.ts";
 
-/** In degrees to the north and to the east. */
+/** In degrees. North and east are positive. */
 export interface Position {
   readonly latitude: number;
   readonly longitude: number;
@@ -12,7 +12,7 @@ export interface Place extends Position {
   readonly region: Member;
 }
 
-/** Where the cities with a store lie. */
+/** The latitude and longitude of the cities with a store. */
 const CITIES = `
 Dublin 53.35 -6.26, Cork 51.9 -8.47, Galway 53.27 -9.05, Limerick 52.66 -8.63
 Amsterdam 52.37 4.9, Rotterdam 51.92 4.48, Utrecht 52.09 5.12, Antwerp 51.22 4.4, Ghent 51.05 3.72
@@ -33,7 +33,6 @@ const cities = new Map(
 
 export const POSITIONS: readonly Position[] = [...cities.values()];
 
-/** The stores of the company on the map. */
 export function listPlaces({ dimensions }: Company): readonly Place[] {
   const { region, store } = dimensions;
   return store.members.flatMap((member, position) => {

@@ -1,7 +1,7 @@
 import { yearOf } from "./calendar.ts";
 import type { Company } from "./company.ts";
 
-/** What prices rise by in a year. */
+/** The factor by which prices rise each year. */
 export const INFLATION = 1.025;
 
 const AMOUNTS = ["sales", "plan", "cost", "returns", "stock"] as const;
@@ -11,12 +11,12 @@ export function listYears({ days }: Company): number[] {
   return Array.from({ length: yearOf(days.last) - first + 1 }, (_, index) => first + index);
 }
 
-/** The year that a client names; any other word means that nothing is converted. */
+/** Returns the year whose prices the client has chosen. Undefined means that amounts are not converted. */
 export function findPrices(company: Company, name: unknown): number | undefined {
   return listYears(company).find((year) => String(year) === name);
 }
 
-/** The same company, had its goods always cost what they cost in one year. */
+/** Returns the company with all amounts converted to the prices of one year. */
 export function atPricesOf(company: Company, year: number): Company {
   const { days, history } = company;
   const factors = Float64Array.from(

@@ -12,7 +12,7 @@ export interface Filter {
   readonly isExcluded?: boolean;
 }
 
-/** A time of which figures are asked. What filters it holds for it alone. */
+/** A date range for which figures are calculated. Its filters apply to this range only. */
 export interface Period extends DateRange {
   readonly filters?: readonly Filter[];
 }
@@ -25,9 +25,8 @@ export interface Question {
 }
 
 /**
- * What was counted for one member (or one combination of members) in each period. Rows can be added
- * up, and what a measure makes of the sum is right: the margin of two stores is not the mean of
- * their margins.
+ * The sums of one member, or of one combination of members, in each period. For a total, add the rows, and
+ * then apply the measure: the margin rate of two stores is not the mean of their rates.
  */
 export type Row = Float64Array;
 
@@ -54,8 +53,8 @@ export function isEmpty(row: Row): boolean {
 }
 
 /**
- * Gives a row for each member, in the order of the dimension; for several dimensions, a row for each
- * combination, those of the last dimension next to each other. Without a dimension, one row for all.
+ * Returns a row for each member, in the order of the dimension. With several dimensions, there is a row for
+ * each combination, and the last dimension changes fastest. Without a dimension, there is a single row.
  */
 export function ask(company: Company, asked: Question): Row[] {
   const { by = [], periods } = asked;
@@ -79,7 +78,7 @@ export function ask(company: Company, asked: Question): Row[] {
   return rows;
 }
 
-/** Of what is grouped by a collection, nobody else counts. */
+/** If the dimension was made of a collection, returns a filter for the members of this collection. */
 export function keepToCollection(dimension: Dimension): Filter[] {
   const { collection } = dimension;
   if (!collection) return [];
@@ -87,7 +86,7 @@ export function keepToCollection(dimension: Dimension): Filter[] {
   return [{ dimension, hostCodes, isExcluded }];
 }
 
-/** The same for periods of which none is filtered otherwise than the rest. */
+/** Like `ask`, for periods that all have the same filters. */
 function askAlike(company: Company, question: Question): Row[] {
   const { by = [], filters = [] } = question;
   const passing = findPassing(filters);
@@ -145,7 +144,10 @@ function addUp(
   return rows;
 }
 
-/** Where each member of a key stands in the answer; below zero if a filter leaves it out. */
+/**
+ * Returns the position of each member of the key in the answer. It is negative if a filter excludes the
+ * member.
+ */
 function placeMembers(
   key: Dimension,
   by: readonly Dimension[],
@@ -173,14 +175,14 @@ function placeMembers(
   return places;
 }
 
-/** What is summed, cut so finely that products and customers keep their weights within a slice. */
+/** What to sum. The days are cut into slices in which the weights of products and customers don't change. */
 interface Span {
   readonly counts: readonly { readonly count: Count; readonly position: number }[];
   readonly slices: readonly Slice[];
 }
 
 interface Slice {
-  /** Positions among the days of the history. */
+  /** Indexes of days in the history. */
   readonly first: number;
   readonly last: number;
   readonly month: number;
@@ -211,7 +213,7 @@ function makeSpan(
   return { counts, slices };
 }
 
-/** The sums of one store by the place of its products in the answer. */
+/** Returns the sums of one store, by the position of its products in the answer. */
 function sumProducts(
   history: History,
   dimensions: Company["dimensions"],
@@ -252,7 +254,7 @@ function sumDays(history: History, cell: number, { counts, slices }: Span): Row 
   for (const { count, position } of counts) {
     const daily = history.counts[count];
     slices.forEach(({ first, last, endsPeriod }, slice) => {
-      // Goods in stock are there every day: of a period, the last day counts.
+      // Stock must not be added up over days. Only the last day of a period counts.
       const start = count === "stock" ? last : first;
       if (count === "stock" && !endsPeriod) return;
       let sum = 0;
@@ -275,15 +277,15 @@ function addSlices(sums: Row, target: Row | undefined, columns: readonly number[
 
 interface Shares {
   readonly weights: Weights;
-  /** The first of the neighbouring members among which the sums are shared out. */
+  /** The index of the first member among which the sums are divided. */
   readonly from: number;
-  /** By member, how much this store differs from the others. */
+  /** For each member, how much this store differs from others. */
   readonly taste?: Float32Array;
-  /** By neighbour, how much of its share passes the filters. */
+  /** For each member after `from`, the part of its share that passes the filters. */
   readonly portions?: Float64Array;
 }
 
-/** Shares the sums out among members, including those whose part nobody asked for. */
+/** Divides the sums among all members. The shares of members without a target are dropped. */
 function spread(
   sums: Row,
   targets: readonly (Row | undefined)[],
@@ -291,7 +293,7 @@ function spread(
   { counts, slices }: Span,
   columns: readonly number[],
 ): void {
-  // One array for all rounds: this is the innermost part of most questions.
+  // Reuse one array, because most of the time of a request is spent here.
   const shares = new Float64Array(targets.length);
   const preferences = taste?.subarray(from);
   for (const { count, position } of counts) {

@@ -2,12 +2,13 @@ import { CUSTOMERS_PER_STORE } from "./dimensions.ts";
 import { COUNTS, type Count, makeArrays } from "./measures.ts";
 
 /**
- * How a department's figures spread over its products, or a store's over its customers: a weight
- * for each month and member, at `month * members + member`. Only their ratio matters.
+ * How the figures of a department are divided among its products, or those of a store among its customers.
+ * The weight of a member in a month is at the index `month * members + member`. Only the ratio of the weights
+ * matters.
  */
 export type Weights = Readonly<Record<Count, Float32Array> & { members: number }>;
 
-/** Weights of the products of all departments; the chain's plan knows nothing of the latest hits. */
+/** The weights in the plan are constant, because it doesn't foresee which products will be successful. */
 export function weighProducts(
   names: readonly string[],
   months: number,
@@ -34,7 +35,7 @@ export function weighProducts(
   return weights;
 }
 
-/** What customers of each segment buy compared to others, and how that changes in a month. */
+/** How much the customers of each segment buy, compared to others, and how that changes each month. */
 const SEGMENTS = [
   { size: 1, growth: 0 },
   { size: 1.1, growth: 0 },

@@ -4,19 +4,19 @@ import { type Fields, toFields, toList } from "../widgets/json.ts";
 import type { DashboardContent } from "./definition.ts";
 import type { WidgetParameters } from "./parameters.ts";
 
-/** What the buttons of a dashboard do to its filters, and what they have just stopped doing. */
+/** The buttons that set dates or filters of the dashboard, and those that no longer do. */
 export interface Buttons {
   readonly pressed: readonly ButtonWidget[];
   /**
-   * Clients repeat what they find in a filter. These were pressed when they found it, and are no
-   * longer: what they had set there goes.
+   * These buttons were pressed before. Clients still send the dates and members that the buttons had set, so
+   * these must be removed.
    */
   readonly ended: readonly ButtonWidget[];
 }
 
 /**
- * Where two buttons are about the same, the one that was pressed last counts. `isOver` tells whether
- * something else has taken the place of what a button had set at this time.
+ * If several buttons set the same filter or the dates, the one that was pressed last counts. `isOver` returns
+ * whether the user has removed what the button had set.
  */
 export function readButtons(
   { widgets }: Pick<DashboardContent, "widgets">,

@@ -7,7 +7,7 @@ import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters } from "./parameters.ts";
 
-/** What clients say once and do not repeat. The open dashboard keeps it. */
+/** Changes that clients send only once. The server stores them with the open dashboard. */
 const CHANGES: Readonly<Record<string, (widget: DataWidget, fields: Fields) => DataWidget>> = {
   applyGridSetup: (widget, { gridSetup }) => applyGridSetup(widget, String(gridSetup)),
   switchAnalysisType,
@@ -38,7 +38,7 @@ export function changeForGood(
   return { ...shown, makeContent: () => ({ ...content, widgets }) };
 }
 
-/** A request can bring several at once. */
+/** A batch contains several actions. */
 function readActions(fields: Readonly<Record<string, string>>): readonly Fields[] {
   if (fields.subAction !== "batchUpdate") return [fields];
   return toList(parse(fields.batchDashboardActionParams)).map(toFields);

@@ -5,7 +5,10 @@ import type { ReceivedRequest } from "../requests.ts";
 import { readHostCodes, toKeyText } from "../widgets/drills/selections.ts";
 import { parse, toFields } from "../widgets/json.ts";
 
-/** The stores to which a client limits its dashboards. Their codes are encoded once more. */
+/**
+ * Reads the stores to which the user limits all dashboards. Their host codes are URL-encoded inside the JSON
+ * text.
+ */
 export function readChosenLocations(company: Company, text: string | undefined): readonly Filter[] {
   const codes: unknown = parse(text);
   const hostCodes = Array.isArray(codes)
@@ -15,8 +18,9 @@ export function readChosenLocations(company: Company, text: string | undefined):
 }
 
 /**
- * Locations belong to a user, not to a dashboard. Whoever else is to see the same figures gets them
- * as the filter for stores, or beside it if that has members of its own.
+ * Locations belong to a user, not to a dashboard. So that other users of a saved dashboard see the same
+ * figures, this makes a filter for stores of them. If the dashboard's own filter for stores is in use, the
+ * locations become a second one.
  */
 export function turnIntoFilter(
   company: Company,
@@ -30,7 +34,7 @@ export function turnIntoFilter(
   const own = toKeyText(chosen.dimension);
   const isExcluded = toFields(selections.isExcluded)[own] === true;
   const before = readHostCodes(given[own]);
-  // Whoever saves once more has them there already.
+  // If the dashboard is saved again, the filter already contains these stores.
   if (!isExcluded && before.join() === chosen.hostCodes.join()) return fields;
   const isTaken = isExcluded || before.length > 0;
   const key = isTaken ? writeIndex({ keyId, dimId, mark: crypto.randomUUID().slice(0, 8) }) : own;

@@ -4,30 +4,29 @@ import type { WidgetDefinition } from "../widgets/definition.ts";
 import type { FixedLayout } from "./layouts.ts";
 import type { WidgetParameters } from "./parameters.ts";
 
-/** What stands on a dashboard. */
 export interface DashboardContent {
   readonly widgets: readonly WidgetDefinition[];
   readonly layout: FixedLayout | "dl";
-  /** The widgets of each slot of a fixed layout, in order. */
+  /** The ids of the widgets in each slot of a fixed layout. */
   readonly slots: readonly (readonly number[])[];
-  /** By which dimensions the whole dashboard can be filtered. */
+  /** The dimensions by which the whole dashboard can be filtered. */
   readonly filters?: readonly DimensionId[];
-  /** Those of them that users may take off the dashboard. */
+  /** The filters that users may remove. */
   readonly removableFilters?: readonly DimensionId[];
-  /** Filters with the same heading stand below it together. */
+  /** Filters with the same heading are listed together below it. */
   readonly filterHeadings?: Readonly<Partial<Record<DimensionId, string>>>;
-  /** Its filters and their members come as from a server that has grown old. */
+  /** Filters and members have the flaws of old servers, such as missing names and repeated members. */
   readonly hasUntidyFilters?: boolean;
   readonly header?: string;
   readonly background?: string;
-  /** One of the uploaded pictures. */
+  /** One of the uploaded images. */
   readonly backgroundImage?: string;
-  /** With this text the server refuses to open it. */
+  /** If set, the server refuses to open the dashboard with this message. */
   readonly errorMessage?: string;
   readonly isExploring?: boolean;
-  /** What had been done to the widgets when the dashboard was saved or spawned. */
+  /** The state of the widgets when the dashboard was saved or spawned. */
   readonly parameters?: WidgetParameters;
-  /** The year at whose prices everything was shown then, and the dates. */
+  /** The year whose prices the whole dashboard used at that time. */
   readonly savedPrices?: number | undefined;
   readonly savedDates?: DateChoice | undefined;
 }

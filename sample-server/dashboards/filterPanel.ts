@@ -18,14 +18,14 @@ interface Item {
   readonly members: readonly Member[];
   readonly isExcluded: boolean;
   readonly isRemovable: boolean;
-  /** The user has brought it along from elsewhere. */
+  /** The dashboard doesn't offer this filter. The user has chosen it in another one. */
   readonly isAdded: boolean;
   readonly heading: string | undefined;
-  /** The button that chose its members. */
+  /** The id of the button that has chosen the members. */
   readonly setBy: number | undefined;
 }
 
-/** The filters panel, in the form that the client knows from its server. */
+/** Servers with `privateCollections` use a newer format. */
 export function describeDashboardFilters(
   company: Company,
   content: DashboardContent,
@@ -47,7 +47,7 @@ function listItems(
     const dimension = company.dimensions[id];
     const chosen = filters.find((filter) => filter.dimension === dimension && !filter.collection);
     return {
-      // The numbers after those of the dashboard's own belong to its dates and prices.
+      // The two numbers after the dashboard's own filters belong to its dates and prices.
       id: isAdded ? all.length + 3 + index : all.indexOf(id) + 1,
       isAdded,
       dimension,
@@ -88,7 +88,7 @@ function describePanel(company: Company, content: DashboardContent, selections: 
     ],
     dateFilter: {
       value: dates ? DATE_CHOICES[dates] : OWN_DATES,
-      // The way back is offered once there is one.
+      // The user can only return to the widgets' own dates after choosing others.
       dateFilter: { dates: [...(dates ? [OWN_DATES] : []), ...Object.values(DATE_CHOICES)] },
     },
     equivFilter: {
@@ -121,7 +121,7 @@ function describeItem(
     displayText: `${isExcluded ? "Excluded - " : ""}${name}: ${members.map((member) => member.name).join(", ")}`,
     members: members.map(({ name, hostCode }) => ({
       name,
-      // Only codes of the dashboard's own filters are ever encoded.
+      // Servers encode only the codes of the dashboard's own filters.
       value: isUntidy && !isAdded ? encodeHostCode(hostCode) : hostCode,
       selected: true,
     })),

@@ -12,7 +12,7 @@ const { days, history, dimensions } = company;
 const { store, department } = dimensions;
 const BENELUX = ["S-05", "S-06", "S-07", "S-08", "S-09"];
 
-/** Added up from the bare daily figures, without any of the server's ways to ask for them. */
+/** Adds up the daily figures directly, without the server's queries. */
 function sumSales(
   stores: readonly string[],
   { lastDays, ofDepartment }: { lastDays: number; ofDepartment?: string },
@@ -45,14 +45,14 @@ function addUp({ type, chart }: { type: string; chart: Chart }): number {
     .filter(({ name }) => !name.endsWith("last year"))
     .flatMap(({ data }) => data)
     .filter(({ parent }) => parent === undefined);
-  // The last step of a waterfall is the sum of the others.
+  // The last column of a waterfall is the sum of the others.
   const counted = type === "waterfall" ? points.slice(-1) : points;
   return counted.reduce((sum, { y, value }) => sum + (y ?? value ?? 0), 0);
 }
 
 type Fields = Readonly<Record<string, string>>;
 
-/** A dashboard that is open at a client. */
+/** Signs in to a new server and opens a dashboard. */
 async function open(path: string, serverIndex: number = DATA_SET.standard) {
   const server = new SampleServer();
   let instanceId = "";
@@ -102,12 +102,12 @@ it.each([
     { lastDays: 30 },
   );
   const answer = await apply({ widgetIds: JSON.stringify(widgetIds), [field]: write(selections) });
-  // Without `lazyLoadWidgets`, what was not asked for comes too.
+  // Without `lazyLoadWidgets`, the server also sends widgets that were not requested.
   const asked = answer.widgets.filter(({ id }: { id: number }) => widgetIds.includes(id));
   expect(asked).toHaveLength(widgetIds.length);
   for (const widget of asked) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
 
-  // What cost 1.00 in 2026 had cost 1 / 1.025² two years before.
+  // What costs 1.00 in 2026 cost 1 / 1.025² two years before.
   const priced = await apply({
     widgetIds: JSON.stringify(widgetIds),
     [field]: write({ ...selections, equiv: "2024" }),
@@ -147,7 +147,7 @@ test("only members with figures beside the other filters are offered, unless all
   const read = async (item: object, more = {}) =>
     (await page(item, more, { workspaceFilters })).availableMembers;
   expect((await read(segment)).records).toHaveLength(5);
-  // Each store has 200 customers; Antwerp is the eighth.
+  // Each store has 200 customers, and Antwerp is the eighth store.
   const { records } = await read(customer);
   expect([records.length, records[0].hostcode]).toEqual([200, "C-1401"]);
   const all = await read(customer, { filteredRequested: false });
@@ -223,7 +223,7 @@ test("one widget and one of its date setups have filters of their own", async ()
   const { selectedMembers } = await page(item, more, { widgets: both.widgets });
   expect(selectedMembers.records).toMatchObject([{ name: "Kitchen" }]);
 
-  // Each entry tells of all filters, so it takes the place of those before.
+  // Each entry contains all filters, so it replaces the earlier ones.
   const later = await filter({ "1 -1": ["S-05"] }, { "1 -1": [], "2 1 1": [] });
   expect(later.chosen).toEqual([]);
   expect(later.offered).toMatchObject([{ identifier: "1 -1" }, { identifier: "2 1 1" }]);
@@ -291,7 +291,7 @@ test("a filter that would let nothing pass is refused, and nothing has changed",
     sid: expect.any(String),
     errorMessage: expect.stringMatching("Region"),
   });
-  // Had it been taken over, all other widgets would be out of date now.
+  // If the server had applied the refused filter, it would send all other widgets again.
   expect((await apply(exclude(codes.slice(1)))).widgets).toHaveLength(1);
 });
 

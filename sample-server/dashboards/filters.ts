@@ -16,21 +16,21 @@ import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 import { type Buttons, dimensionsOf, readButtons } from "./buttons.ts";
 import type { DashboardContent } from "./definition.ts";
 
-/** What holds for the whole dashboard. */
+/** The filters, dates and prices that apply to the whole dashboard. */
 export interface Selections {
   readonly filters: readonly WidgetFilter[];
   readonly dates: DateChoice | undefined;
-  /** The year at whose prices everything is shown. */
+  /** The year whose prices are used. */
   readonly prices: number | undefined;
-  /** What the dashboard can still be filtered by. */
+  /** The dimensions by which the dashboard can be filtered. */
   readonly offered: readonly DimensionId[];
-  /** The buttons whose dates and filters are among them. */
+  /** The buttons that have set some of these dates and filters. */
   readonly pressed: readonly ButtonWidget[];
 }
 
 /**
- * `selections` comes from the filters panel; buttons of the dashboard may replace parts of it.
- * `isComplete` says that it names all filters of the panel, also those without members.
+ * `selections` is from the filters panel. Buttons of the dashboard may replace parts of it. With
+ * `isComplete`, it contains all filters of the panel, even those without members.
  */
 export function readDashboardFilters(
   company: Company,
@@ -67,7 +67,7 @@ export function readDashboardFilters(
   };
 }
 
-/** The dates and prices that a request wants for all, whatever buttons are pressed. */
+/** Reads the dates and prices that were chosen for the whole dashboard, without those set by buttons. */
 export function readSaved(
   company: Company,
   { filterSelections, workspaceFilters }: ReceivedRequest["fields"],
@@ -79,7 +79,10 @@ export function readSaved(
   };
 }
 
-/** What was removed in the path of a widget. That counts as long as the client repeats the step. */
+/**
+ * Lists the dashboard's filters that the user has removed in a widget. They stay removed as long as the
+ * client sends that step.
+ */
 function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>) {
   return [...parameters.values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
@@ -87,7 +90,7 @@ function listRemovals(company: Company, parameters: ReadonlyMap<number, Fields>)
     .map(({ applyDownlevelTime, filterItem }) => {
       const item = toFields(filterItem);
       const time = String(applyDownlevelTime);
-      // It stands beside the filter of its dimension, which stays.
+      // A collection has its own filter beside that of its dimension, which remains.
       const isCollection = readIndex(String(item.identifier)) !== undefined;
       return isCollection
         ? { collection: item.identifier, time }
@@ -100,7 +103,7 @@ export function isRemoval({ action, filterItem }: Fields): boolean {
   return action === "removefilteritem" && toFields(filterItem).group === "workspace";
 }
 
-/** What a user has chosen elsewhere also filters dashboards that do not offer it by themselves. */
+/** Returns the filters that the user has chosen elsewhere, and that this dashboard doesn't offer. */
 function findAdded(
   { dimensions }: Company,
   { filters: own = [] }: DashboardContent,
@@ -117,7 +120,7 @@ function chooseDates(chosen: DateChoice | undefined, { pressed, ended }: Buttons
   return pressed.find(({ dates }) => dates)?.dates ?? (isOver ? undefined : chosen);
 }
 
-/** What a user takes off the dashboard is missing from then on. */
+/** Clients leave out the filters that the user has removed. If they send none at all, nothing was removed. */
 function withoutRemoved(
   company: Company,
   { filters = [], removableFilters = [] }: DashboardContent,
@@ -128,7 +131,7 @@ function withoutRemoved(
   return filters.filter((id) => saysNothing || isNamed(id) || !removableFilters.includes(id));
 }
 
-/** Without `globalFilterSets`, clients name a filter by its number on the dashboard. */
+/** Without `globalFilterSets`, clients identify a filter by its number on the dashboard. */
 function renameKeys(company: Company, { filters = [] }: DashboardContent, members: Fields): Fields {
   return Object.fromEntries(
     Object.entries(members).map(([key, value]) => {

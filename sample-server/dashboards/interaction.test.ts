@@ -26,7 +26,7 @@ function findDashboard(path: string) {
   return found;
 }
 
-// Tests read answers as a client does, which knows nothing of their types.
+// Converts the answer to JSON and back, because that is how clients get it.
 function update(path: string, fields: Fields, previousFields?: Fields, features = NEWER) {
   const request = { fields, features, sid: "s1", previousFields, findByPath };
   return JSON.parse(JSON.stringify(updateDashboard(company, findDashboard(path), request)));
@@ -233,7 +233,7 @@ it("explores a widget as it was: sorted, drilled and filtered", () => {
     { id: 4, downLevels: [{ applyButtonFilters: true }] },
     { id: 8, mode: "grid", sort, downLevels: [{ keyId: 2, dimensionId: 1, hostCode: "D-01" }] },
   ]);
-  // What the button has set, clients repeat as a filter.
+  // Clients also send the members that a button has set as a filter of the dashboard.
   const dimension = { "1 1": ["R-2"], "1 -1": ["S-08"] };
   const workspaceFilters = JSON.stringify({ dimension });
   const spawned = spawnDashboard(storeDay, 8, widgets);

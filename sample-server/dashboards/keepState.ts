@@ -7,15 +7,15 @@ import { isRemoval, readSaved } from "./filters.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
-/** A dashboard as a user has left it, for others or for later. */
+/** A dashboard in the state in which a user has saved or shared it. */
 export interface Kept extends Pick<OpenedDashboard, "makeContent"> {
-  /** What the request that opens it need not say. */
+  /** The saved layout and filters. They are added to the request that opens the dashboard. */
   readonly look: Readonly<Record<string, string>>;
 }
 
 const LOOK = ["layout", "widgetStates", "workspaceFilters", "filterSelections"];
 
-/** The steps of the user become part of the dashboard; whoever opens it goes on from there. */
+/** Makes the user's steps part of the dashboard, so that it opens in the same state. */
 export function keepState(
   company: Company,
   { makeContent }: Pick<OpenedDashboard, "makeContent">,
@@ -35,8 +35,9 @@ export function keepState(
 }
 
 /**
- * What had been done to the widgets of a saved dashboard. Other prices or dates for all take the place of
- * those that single widgets were saved with: clients know nothing of these, and can't take them back.
+ * Returns the state of the widgets with which the dashboard was saved. If the user has chosen other dates or
+ * prices for the whole dashboard, those of single widgets are dropped. Clients don't know them, so users
+ * couldn't reset them.
  */
 export function listSaved(
   company: Company,
@@ -63,14 +64,17 @@ export function listSaved(
   );
 }
 
-/** Whoever opens a dashboard tells no more than what was done since. */
+/** Whether the user has pressed a button with dates since the dashboard opened. */
 function pressesDates({ widgets }: ReceivedRequest["fields"]): boolean {
   return [...readParameters(widgets).values()]
     .flatMap(({ downLevels }) => toList(downLevels).map(toFields))
     .some(({ applyButtonDate }) => applyButtonDate === true);
 }
 
-/** Without them, the filters stay as they are kept beside, and can be chosen again. */
+/**
+ * Drops the steps that removed filters of the dashboard. Its filters are saved separately, and after such a
+ * step, users couldn't choose their members again.
+ */
 function withoutRemovals(parameters: WidgetParameters): WidgetParameters {
   return new Map(
     [...parameters].map(([id, parameter]) => {

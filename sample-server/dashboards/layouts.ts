@@ -9,7 +9,7 @@ type Group = readonly [Orientation, number | readonly Group[]];
 const h = (contains: number | readonly Group[]): Group => ["horizontal", contains];
 const v = (contains: number | readonly Group[]): Group => ["vertical", contains];
 
-/** The fixed layouts in the form in which clients write them. The orientations are theirs, too. */
+/** The fixed layouts, with the structure and orientations that clients use. */
 const LAYOUTS = {
   l1: h(1),
   l2x1: v([h(2), h(1)]),
@@ -44,7 +44,9 @@ function countIn([, contains]: Group): number {
     : contains.reduce((sum, group) => sum + countIn(group), 0);
 }
 
-/** Gives each added widget a slot of its own, in a larger layout or on a free grid if there are too few. */
+/**
+ * Gives each added widget its own slot. If there are too few, it chooses a larger layout or the free grid.
+ */
 export function addToSlots(
   { layout, slots }: Pick<DashboardContent, "layout" | "slots">,
   added: readonly number[],
@@ -69,7 +71,7 @@ type Structure =
   | { readonly orientation: Orientation; readonly contains: readonly Structure[] }
   | { readonly widgetIds: readonly number[] };
 
-/** Puts the widgets of each slot into the structure of a layout; missing slots stay empty. */
+/** Puts the widgets of each slot into the structure of the layout. Missing slots are empty. */
 export function arrangeSlots(
   layout: FixedLayout | "dl",
   slots: readonly (readonly number[])[],
@@ -85,7 +87,7 @@ export function arrangeSlots(
   return arrange(layout === "dl" ? LAYOUTS.l1 : LAYOUTS[layout]);
 }
 
-/** The widgets of each slot of a layout, which may come from a client. */
+/** Returns the ids of the widgets in each slot. The layout may be from a client. */
 export function readSlots(layout: unknown): number[][] {
   const { contains, widgetIds, layoutStructure } = toFields(layout);
   if (layoutStructure) return readSlots(layoutStructure);
@@ -118,7 +120,7 @@ export const place = (x: number, y: number, width: number, height: number): Plac
   return { x, y, width, height };
 };
 
-/** The properties by which a widget stands on each of these grids. */
+/** Returns the properties that place a widget on the grids for phones, tablets and desktops. */
 export function placeOnGrids(phone: Place, tablet: Place, desktop: Place) {
   const at = (breakpointName: string, { x, y, width, height }: Place) => ({
     breakpointName,

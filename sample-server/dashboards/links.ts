@@ -4,7 +4,7 @@ import type { WidgetDefinition } from "../widgets/definition.ts";
 import { toFields } from "../widgets/json.ts";
 import type { DashboardRequest } from "./open.ts";
 
-/** Adds the dashboards to which a widget leads. Without `newBreadcrumb`, they stand among its properties. */
+/** Adds the widget's links to other dashboards. Without `newBreadcrumb`, they are in its properties. */
 export function addLinks(
   answer: WidgetAnswer,
   widget: WidgetDefinition,

@@ -6,8 +6,8 @@ import type { DashboardRequest, OpenedDashboard } from "./open.ts";
 import { lookInto, setScene } from "./scene.ts";
 
 /**
- * Turns an area that was marked on a map into what clients say in all later requests: a filter of the
- * dashboard, or one more step of the widget. All other requests stay as they are.
+ * If the user has selected an area on a map, replaces it by what clients send in later requests: a filter of
+ * the dashboard, or a step of the widget. Other requests are returned unchanged.
  */
 export function resolveMapSelection(
   company: Company,
@@ -38,7 +38,7 @@ function addStep(widgets: string | undefined, id: number, step: object): string 
   return JSON.stringify([...others, { ...own, downLevels: [...toList(own.downLevels), step] }]);
 }
 
-/** Without `globalFilterSets`, clients name the filter by its number. */
+/** Without `globalFilterSets`, clients identify the filter by its number. */
 function selectMembers(
   fields: DashboardRequest["fields"],
   key: string,

@@ -20,7 +20,7 @@ import { lookInto, type Scene, setScene } from "./scene.ts";
 
 const PAGE_SIZE = 1000;
 
-/** A page of the members that a filter of a dashboard or of one widget can let pass. */
+/** Returns a page of the members that the user can choose in a filter. */
 export function pageMembers(
   company: Company,
   dashboard: OpenedDashboard,
@@ -42,7 +42,8 @@ export function pageMembers(
     : all;
   const start = typeof wanted.startIndex === "number" ? wanted.startIndex : 0;
   const isUntidy = content.hasUntidyFilters === true;
-  // Where members were added meanwhile, a page begins with what the client already has.
+  // Imitates a list to which members were added since the last request. Each page then repeats the last
+  // member of the previous one.
   const page = found.slice(isUntidy ? Math.max(0, start - 1) : start, start + PAGE_SIZE);
   const write = isUntidy ? describeUntidily : describeMember;
   const selected = findSelected(place.filters, dimension, toFields(wanted.filterItem));
@@ -58,7 +59,7 @@ export function pageMembers(
   };
 }
 
-/** A collection that was not saved is told from the filter of the same dimension by its type. */
+/** An unsaved collection has the same dimension as the ordinary filter. Only the type distinguishes them. */
 function findSelected(
   filters: readonly WidgetFilter[],
   dimension: Dimension,
@@ -72,7 +73,7 @@ function findSelected(
   return isUnsaved ? unsaved : own.filter((each) => !each.collection);
 }
 
-/** Without a filter, a client asks what members there are at all. */
+/** Without a filter, a client wants the list of all keys and dimensions. */
 function offerKeyDimensions(company: Company, content: DashboardContent, wanted: Fields): object {
   const dimensions =
     wanted.useSelectedBys === true ? listUsed(company, content) : listDimensions(company);
@@ -88,11 +89,11 @@ function describeUntidily({ hostCode, name }: Member, index: number): object {
   return index % 10 === 6 ? { name, value: hostCode } : { name, hostcode: hostCode, value: null };
 }
 
-/** Where a filter stands: beside which others, and for which time. */
+/** The filters and dates that apply together with a filter. */
 interface Place {
-  /** The filters of the same kind, of which it may be one. */
+  /** The filters of the same kind, which may include this one. */
   readonly filters: readonly WidgetFilter[];
-  /** All that narrows what is shown there. */
+  /** All filters that apply to the same figures. */
   readonly all: readonly Filter[];
   readonly range: DateRange;
 }
@@ -114,12 +115,16 @@ function findPlace(scene: Scene, { filterItem, filterWidgetId, widgetId }: Field
   const filters = drill.filters.filter(
     ({ dateSetupId }) => isOfDates === (dateSetupId !== undefined),
   );
-  // Nobody tells which of several dates is meant.
+  // The request doesn't say which dates the filter belongs to, so its other filters only count if there is no
+  // choice.
   const isOfOneDate = isOfDates && new Set(filters.map((each) => each.dateSetupId)).size === 1;
   return { filters, all: isOfOneDate ? [...all, ...filters] : all, range };
 }
 
-/** Another region may be chosen whatever stores are, so only other keys leave members out. */
+/**
+ * Lists the members that have figures. Filters of the same key don't count, so that the user can choose
+ * another region even if stores are filtered.
+ */
 function listWithFigures(company: Company, dimension: Dimension, { all, range }: Place): Member[] {
   const { key, parts = 1 } = dimension;
   const rows = ask(company, {
@@ -132,7 +137,10 @@ function listWithFigures(company: Company, dimension: Dimension, { all, range }:
   return dimension.members.filter((_, position) => hasFigures[Math.floor(position / parts)]);
 }
 
-/** The same without `privateCollections`: clients ask for ever longer pages from the first member on. */
+/**
+ * Like `pageMembers`, for servers without `privateCollections`. Their clients request longer and longer
+ * lists, which always start with the first member.
+ */
 export function listFilterMembers(
   company: Company,
   dashboard: OpenedDashboard,
@@ -158,7 +166,7 @@ export function listFilterMembers(
   const isFiltered = chosen.some(({ dimension }) => toKeyText(dimension) === key);
   const everything = { name: `All (${all.length})`, value: ALL_MEMBERS, selected: !isFiltered };
   const options = [
-    // Where it is missing, clients offer all members at once by themselves.
+    // If the option for all members is missing, clients add it themselves.
     ...(content.hasUntidyFilters ? [] : [everything]),
     ...all.slice(0, size).map(describeOption),
     ...(all.length > size ? [{ name: "more...", value: "more..." }] : []),

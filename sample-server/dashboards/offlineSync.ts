@@ -10,8 +10,8 @@ import {
 import { setScene } from "./scene.ts";
 
 /**
- * Answers with the whole dashboard for a client that is going to keep it. Each widget comes in the one
- * form that the client asks for.
+ * Describes a dashboard for a copy on the device, with the data of all widgets. Each widget is either a chart
+ * or a grid, as the client requests.
  */
 export function describeWhole(
   company: Company,

@@ -31,42 +31,42 @@ import {
   surround,
 } from "./scene.ts";
 
-/** A request about an open dashboard. All that its user has done to it comes with each of them. */
+/** A request about an open dashboard. Each one contains everything that the user has changed in it. */
 export interface DashboardRequest {
   /** Decoded form fields. */
   readonly fields: Readonly<Record<string, string>>;
   readonly features: Readonly<Record<string, boolean>>;
-  /** The address that clients fetch maps from. */
+  /** The address from which clients load maps. */
   readonly mapService?: string;
-  /** Grids come in the form of older servers. */
+  /** Grids have the format of older servers. */
   readonly hasOlderGrids?: boolean;
-  /** In which its user wants to see amounts. */
+  /** The currency in which the user wants to see amounts. */
   readonly currencyId?: string;
-  /** Names this opening of the dashboard in later requests. */
+  /** Identifies the open dashboard in later requests. */
   readonly sid: string;
-  /** The fields of the request before: they tell what the user has changed since. */
+  /** The fields of the previous request. Comparing them shows what the user has changed. */
   readonly previousFields?: Readonly<Record<string, string>> | undefined;
   /** The layout that a user has saved with the dashboard. */
   readonly savedLayout?: unknown;
-  /** Its user may save it under another name. */
+  /** The user may save the dashboard under another name. */
   readonly isAdvancedViewer?: boolean;
-  /** Tells only what clients can't do without. */
+  /** The server sends only what clients can rely on. */
   readonly isStrict?: boolean;
   /** Finds the dashboard that a link leads to. */
   readonly findByPath?: (path: string) => Pick<SampleDashboard, "id"> | undefined;
 }
 
-/** What has to be known of a dashboard to show it. */
+/** What the server needs to show a dashboard. */
 export type OpenedDashboard = Pick<SampleDashboard, "id" | "path" | "makeContent">;
 
 export interface DashboardAnswer {
   readonly widgets?: readonly WidgetAnswer[];
-  /** Why there are no widgets. */
+  /** The reason why the answer has no widgets. */
   readonly errorMessage?: string;
   readonly [field: string]: unknown;
 }
 
-/** Answers with the whole dashboard, of which only what is seen first comes with its data. */
+/** Describes the whole dashboard. Only the widgets that are visible at first have data. */
 export function openDashboard(
   company: Company,
   dashboard: OpenedDashboard,
@@ -100,7 +100,7 @@ export function openDashboard(
       name: String(year),
       description: describePrices(year),
     })),
-    // Whoever looks at the preview of a layout has it at hand.
+    // Clients already know the layout that they preview, so strict servers don't send it.
     layout: request.isStrict && fields.preview === "true" ? savedLayout : layout,
     mobileWidgets: states,
     preferences: {
@@ -116,7 +116,7 @@ export function openDashboard(
   };
 }
 
-/** Answers with the widgets that a client names, or with all if it names none. */
+/** Returns the widgets that the client names, or all of them if it names none. */
 export function updateDashboard(
   company: Company,
   dashboard: OpenedDashboard,
@@ -156,7 +156,10 @@ export function updateDashboard(
   };
 }
 
-/** With the dates of one widget those of others can change, of which clients name the visible ones. */
+/**
+ * If widgets share their dates, changing them in one widget changes the others. The client names the visible
+ * ones.
+ */
 function listWanted(
   { content }: Scene,
   fields: DashboardRequest["fields"],
@@ -173,7 +176,7 @@ function changesDates({ dateSetup }: DashboardRequest["fields"]): boolean {
   return readDateChange(dateSetup).length > 0;
 }
 
-/** Where a widget stands was told when the dashboard opened. */
+/** Leaves out the widget's position, which the client got when the dashboard opened. */
 function renew(scene: Scene, widget: WidgetDefinition, request: DashboardRequest): WidgetAnswer {
   const { fields } = request;
   const answer = addLinks(load(scene, widget, isModeSwitch(fields)), widget, request);
@@ -183,14 +186,20 @@ function renew(scene: Scene, widget: WidgetDefinition, request: DashboardRequest
   return { ...answer, properties, ...dates };
 }
 
-/** The client loads it again as soon as somebody looks at it. Without the feature, it doesn't come back. */
+/**
+ * Marks the widget as not loaded. The client then requests it when it becomes visible. Without
+ * `lazyLoadWidgets`, clients never do that, so the widget is sent with its data.
+ */
 function outdate(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
   const { id, type } = widget;
   const isLazy = scene.surroundings.features.lazyLoadWidgets;
   return isLazy ? { id, type, isLoaded: false } : load(scene, widget);
 }
 
-/** Answers what is asked about a widget beside its figures; nothing if they are wanted. */
+/**
+ * Answers requests for something other than figures, such as a search for members. Returns undefined if the
+ * client wants the figures.
+ */
 function askWidget(
   scene: Scene,
   widgets: readonly WidgetDefinition[],
@@ -207,7 +216,7 @@ export function readFailure(widget: WidgetDefinition): string | undefined {
   return isDataWidget(widget) ? widget.failure : undefined;
 }
 
-/** The widget only turns from its chart to its grid, or back. */
+/** Whether the user has only switched between the widget's chart and its grid. */
 function isModeSwitch({ fullWidgetRefresh, subAction }: DashboardRequest["fields"]): boolean {
   return fullWidgetRefresh === "true" && !subAction;
 }
@@ -227,9 +236,9 @@ export function load(scene: Scene, widget: WidgetDefinition, isSwitch = false): 
 }
 
 function announce(scene: Scene, widget: WidgetDefinition): WidgetAnswer {
-  // Nobody asks for tabs: they only tell where other widgets stand.
+  // Clients never request tabs, because these contain only other widgets.
   if (widget.type === "tabWidget") return load(scene, widget);
-  // What its user has done to it is worked out with its figures.
+  // The user's changes are applied when the figures are calculated.
   return { ...announceWidget(widget, {}), ...findTab(scene.content, widget) };
 }
 
@@ -247,7 +256,7 @@ function findTab({ widgets }: DashboardContent, { id }: WidgetDefinition) {
   return group && { tabWidgetId: group.id };
 }
 
-/** Clients match the widgets to the slots in one pass, so they come in the slots' order. */
+/** Sorts the widgets in the order of the slots, because clients assign them in one pass. */
 function listInLayout({ widgets, slots }: DashboardContent): WidgetDefinition[] {
   const order = slots.flat();
   const place = ({ id }: WidgetDefinition) => order.indexOf(id) + 1 || order.length + 1;
@@ -263,7 +272,7 @@ function describeLayout({ layout, slots, header, background }: DashboardContent)
   };
 }
 
-/** One widget of each slot is in front: one that the client names or an alert is about, else the first. */
+/** In each slot, one widget is in front: the one that the client names, the one of an alert, or the first. */
 function describeStates(slots: readonly number[][], fields: DashboardRequest["fields"]) {
   const given = new Map(
     toList(parse(fields.widgetStates))
@@ -287,7 +296,7 @@ function findSeen(
   states: ReturnType<typeof describeStates>,
   { features, fields }: DashboardRequest,
 ): number[] {
-  // Without the feature, nobody reads the field.
+  // Servers without the feature ignore the field.
   const isLazy = features.lazyLoadWidgets && fields.lazyLoadWidgets === "true";
   if (!isLazy) return states.map(({ id }) => id);
   const maximized = states.filter(({ isMaximized }) => isMaximized);

@@ -1,6 +1,6 @@
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 
-/** By widget, all that was done to it: drills, sort order, dates, expanded rows. */
+/** The state of each widget, by its id: drills, sort order, dates, expanded rows. */
 export type WidgetParameters = ReadonlyMap<number, Fields>;
 
 export function readParameters(widgets: string | undefined): WidgetParameters {
@@ -8,7 +8,7 @@ export function readParameters(widgets: string | undefined): WidgetParameters {
   return new Map(parameters.map((parameter) => [Number(parameter.id), parameter]));
 }
 
-/** Goes on from what was saved with a dashboard to what its user has done since. */
+/** Combines the state that was saved with the dashboard and what the user has done since. */
 export function continueFrom(saved: WidgetParameters, given: WidgetParameters): WidgetParameters {
   const ids = new Set([...saved.keys(), ...given.keys()]);
   return new Map([...ids].map((id) => [id, join(saved.get(id) ?? {}, given.get(id) ?? {})]));
@@ -21,7 +21,9 @@ function join(saved: Fields, given: Fields): Fields {
   return { ...saved, ...given, downLevels: [...kept, ...toList(given.downLevels)] };
 }
 
-/** Says what the widget shows, and is no step of its path. */
+/**
+ * Whether a step sets dates, measures or properties of the widget. Such steps are not part of its breadcrumb.
+ */
 function setsUp({ dateSetup, measures, widgetProperties }: Fields): boolean {
   return [dateSetup, measures, widgetProperties].some((set) => set !== undefined);
 }

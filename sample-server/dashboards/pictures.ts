@@ -1,4 +1,4 @@
-/** By name, the pictures that authors of dashboards have put on the server, all of them SVG. */
+/** The images that designers have uploaded, by name. All of them are SVG. */
 export const UPLOADED_IMAGES: Readonly<Record<string, string>> = {
   "window.svg": `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 360 140">
     <rect width="360" height="140" fill="#f3ead9"/>

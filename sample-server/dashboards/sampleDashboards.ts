@@ -32,13 +32,12 @@ import { makeUntidy } from "./samples/untidy.ts";
 
 export interface SampleDashboard {
   readonly id: string;
-  /** Type, folders and name, with "+" for each blank: `/Published/Sales+Reports/Sales+Q1+2026`. */
+  /** The type, folders and name, with "+" for each space: `/Published/Sales+Reports/Sales+Q1+2026`. */
   path: string;
   isFavorite: boolean;
-  /** When the user last opened it. */
   lastAccessed: Date | undefined;
   readonly makeContent: () => DashboardContent;
-  /** How it looked when a user saved it. */
+  /** The layout and filters with which a user has saved it. */
   readonly look?: Kept["look"];
 }
 
@@ -46,13 +45,13 @@ interface Plan {
   readonly name: string;
   readonly makeContent: () => DashboardContent;
   readonly isFavorite?: boolean;
-  /** Since the user last opened it. */
+  /** How long ago the user last opened it. */
   readonly hoursAgo?: number;
 }
 
 /**
- * All sample dashboards, some sixty of them and one for each customer. What stands on them is made
- * as they are opened. Each call gives new ones, which a server may change as its users do.
+ * Creates all sample dashboards: about sixty, and one for each customer. Their content is only created when
+ * they are opened. Each server needs its own ones, because users change them.
  */
 export function makeDashboards(company: Company): SampleDashboard[] {
   const morning = toTime(company.days.last) + 8 * HOUR_MS;

@@ -22,7 +22,7 @@ import { listSaved } from "./keepState.ts";
 import type { DashboardRequest } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
-/** A dashboard as its user sees it: with all that a request says about its state. */
+/** A dashboard as the user sees it, in the state that the request describes. */
 export interface Scene {
   readonly content: DashboardContent;
   readonly parameters: WidgetParameters;
@@ -43,7 +43,8 @@ export function setScene(
   const { fields, features, mapService, hasOlderGrids, currencyId } = request;
   const parameters = readState(company, content, fields);
   const selections = readSelections(company, content, request, parameters);
-  // An explored widget has left the buttons behind that were pressed.
+  // If a single widget is explored, its dashboard no longer contains the buttons. Their steps are only among
+  // the saved ones.
   const all = [...(content.parameters?.values() ?? []), ...parameters.values()];
   const steps = all.flatMap(listSteps);
   const overruled = selections.dates ? listOverruled(steps) : undefined;
@@ -66,7 +67,7 @@ export function setScene(
       filters: [
         ...selections.filters,
         ...readChosenLocations(company, fields.locationSelections),
-        // Each stands for itself, also where several are about the same members.
+        // Each filter applies by itself, even if several have the same dimension.
         ...toList(parse(fields.recipientFilters)).flatMap((one) => readFilters(company, one)),
       ],
       dates: selections.dates,
@@ -85,12 +86,15 @@ function readSelections(
   const chosen = features.privateCollections
     ? (workspaceFilters ?? filterSelections)
     : (filterSelections ?? workspaceFilters);
-  // Clients that send `workspaceFilters` learn of all filters only once the dashboard is open.
+  // Clients that send `workspaceFilters` only know all filters once the dashboard is open.
   const isComplete = fields.sid !== undefined && fields.workspaceFilters !== undefined;
   return readDashboardFilters(company, content, parse(chosen), parameters, isComplete);
 }
 
-/** A button can be released, so clients take back no steps for it. But its press tells its time. */
+/**
+ * Returns the times of all steps before the last press of a date button, whose dates replace theirs. Clients
+ * continue to send these steps, because the user can release the button.
+ */
 function listOverruled(steps: readonly Fields[]) {
   const presses = steps.filter(({ applyButtonDate }) => applyButtonDate === true).map(timeOf);
   return new Set(steps.map(timeOf).filter((time) => presses.some((press) => time < press)));
@@ -129,7 +133,7 @@ function readState(
   );
 }
 
-/** What a request changes at once; the client remembers it as a step after the answer. */
+/** Returns what this request changes. In later requests, the client sends it as a step. */
 function readChanges(fields: DashboardRequest["fields"]) {
   const { subAction, batchDashboardActionParams, dateSetup } = fields;
   if (subAction !== "batchUpdate") return readDateChange(dateSetup);
@@ -139,7 +143,7 @@ function readChanges(fields: DashboardRequest["fields"]) {
     .map(({ properties }) => ({ widgetProperties: properties }));
 }
 
-/** What holds for one widget beside its own settings. */
+/** Returns everything besides its own settings that determines what a widget shows. */
 export function surround(scene: Scene, widget: DataWidget): Surroundings {
   const { appliedEquiv } = scene.parameters.get(widget.id) ?? {};
   const { surroundings } = scene;
@@ -151,14 +155,14 @@ export function surround(scene: Scene, widget: DataWidget): Surroundings {
   return { ...surroundings, company, prices, linked: readFocus(scene, widget) };
 }
 
-/** What a widget is to show, after all that was done to it. Nothing for one without figures. */
+/** Returns what a widget shows in its current state. Undefined if it has no figures. */
 export function lookInto(scene: Scene, widgetId: unknown): WidgetView | undefined {
   const { content, parameters } = scene;
   const widget = content.widgets.filter(isDataWidget).find(({ id }) => id === Number(widgetId));
   return widget && lookAt(widget, parameters.get(widget.id) ?? {}, surround(scene, widget));
 }
 
-/** The members in focus in the widgets that this one follows. */
+/** Returns the focused members of the widgets that this one follows. */
 function readFocus({ content, parameters, surroundings }: Scene, widget: DataWidget) {
   const { company, features } = surroundings;
   if (!features.widgetLinking) return [];
@@ -172,7 +176,7 @@ function readFocus({ content, parameters, surroundings }: Scene, widget: DataWid
   });
 }
 
-/** Says which filter of the dashboard or of a widget lets nothing pass. */
+/** Returns an error message if a filter excludes all members. */
 export function refuseFilters(scene: Scene): string | undefined {
   const { content, parameters, surroundings } = scene;
   const own = content.widgets
@@ -186,14 +190,14 @@ export function refuseFilters(scene: Scene): string | undefined {
   return empty && `Every ${empty.dimension.name} is excluded. Please leave at least one.`;
 }
 
-/** Whether anything else than its own steps has changed what a widget shows. */
+/** Whether something other than its own steps has changed what the widget shows. */
 export function isOutdated(widget: DataWidget, now: Scene, before: Scene): boolean {
   const write = ({ selections, surroundings }: Scene) =>
     JSON.stringify([selections.dates, selections.prices, surroundings.filters.map(writeFilter)]);
   return write(now) !== write(before) || isChangedByOthers(widget, now, before);
 }
 
-/** Another widget has changed it, which it follows or shares its dates with. */
+/** Whether another widget has changed this one, which follows it or shares its dates. */
 export function isChangedByOthers(widget: DataWidget, now: Scene, before: Scene): boolean {
   const write = (scene: Scene) =>
     JSON.stringify([

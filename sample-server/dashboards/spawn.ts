@@ -5,14 +5,14 @@ import type { DashboardContent } from "./definition.ts";
 import type { OpenedDashboard } from "./open.ts";
 import { continueFrom, readParameters, type WidgetParameters } from "./parameters.ts";
 
-/** What a client names when it wants a new dashboard. */
+/** The id that clients send to create a new dashboard. */
 const NEW_DASHBOARD = "00000000-0000-0000-0000-000000000000";
 
 /**
- * A dashboard for exploring that nobody has saved: with one widget of another dashboard, with all of
- * them, or new with a first widget to start from. `widgets` tells what the user had done to them,
- * which the client forgets from here on, and `saved` what was chosen for all by then, with what still
- * counts beside it of what the dashboard was saved with.
+ * Creates an unsaved dashboard for exploring. It contains one widget of another dashboard, all of its
+ * widgets, or a first widget to start with. `widgets` is the state of the widgets, which clients don't send
+ * again. `saved` contains the dates and prices for the whole dashboard, and the saved state that still
+ * applies.
  */
 export function spawnDashboard(
   source?: OpenedDashboard,
@@ -36,7 +36,10 @@ export function spawnDashboard(
   };
 }
 
-/** Buttons stay behind. What they set comes with the filters, unless the dashboard has none for it. */
+/**
+ * An explored widget has no buttons beside it. Clients send the members that buttons had set as filters, but
+ * only if the dashboard has these filters. This adds the other members to the widget.
+ */
 function addMembers(
   widget: DataWidget,
   content: DashboardContent,

@@ -8,7 +8,7 @@ const WIDTH = 320;
 const HEIGHT = 200;
 const GAP = 8;
 
-/** How many slots stand in each row of the screen. */
+/** The number of slots in each row. */
 const ROWS: Record<FixedLayout | "dl", readonly number[]> = {
   dl: [1, 2, 1],
   l1: [1],
@@ -28,7 +28,7 @@ const ROWS: Record<FixedLayout | "dl", readonly number[]> = {
 
 const COLORS = ["#5179d6", "#2f5e8c", "#07bace", "#7588dd", "#2fa675"];
 
-/** Keeps the dashboards of one kind apart. */
+/** Makes the images of similar dashboards look different. */
 interface Look {
   readonly salt: number;
   readonly color: string;
@@ -47,7 +47,7 @@ interface Box {
   readonly height: number;
 }
 
-/** A small picture of a dashboard, by which people find it again: SVG with a sign for each widget. */
+/** Returns a small SVG image of a dashboard, with a symbol for each widget. */
 export function drawThumbnail({ id, makeContent }: OpenedDashboard): string {
   const { layout, slots, widgets } = makeContent();
   const look = makeLook(id);
@@ -94,7 +94,7 @@ function drawSign(widget: WidgetDefinition, box: Box, look: Look): string {
   return drawColumns(widget.id, box, look);
 }
 
-/** Differs from widget to widget, and goes up and down like figures do. */
+/** Returns a height from 0.15 to 0.95. It differs between widgets, and goes up and down like real figures. */
 function heightOf(id: number, index: number): number {
   return 0.55 + 0.4 * Math.sin(id * 2.1 + index * 1.7);
 }

@@ -23,7 +23,7 @@ export const filterSets: SignedInRoutes = {
   "filter/delete": remove,
 };
 
-/** Without `privateCollections`, clients know only the names. */
+/** Without `privateCollections`, clients expect only the names. */
 export function describeFilterSets({ dataSet, user }: Pick<Session, "dataSet" | "user">): unknown {
   const names = user.filterSets.map(({ name }) => name);
   if (!dataSet.features.privateCollections) return names;
@@ -53,7 +53,7 @@ function save(call: SignedInCall): unknown {
   return { id: set.id };
 }
 
-/** Clients that know no keys of filters send all in one. */
+/** Without `globalFilterSets`, clients send all selections in one field. */
 function readWhole(selections: string | undefined) {
   const { dimension, date = "", equiv = "" } = toFields(parse(selections));
   return { dimensions: JSON.stringify(dimension), date: String(date), equiv: String(equiv) };
@@ -64,7 +64,7 @@ function load({ session, fields }: SignedInCall): unknown {
   if (!set) return refuse(404, "This filter set no longer exists.");
   const { dateSelection, equivSelection, ...selections } = set.selections;
   if (session.dataSet.features.privateCollections) {
-    // Without dates of its own, a set says nothing about them.
+    // If the set has no dates, the field must be missing.
     return { ...selections, equivSelection, ...(dateSelection && { dateSelection }) };
   }
   const dimension = Object.entries(selections.dimensionSelections).map(([key, members]) => [
@@ -103,7 +103,7 @@ function remove({ session, fields }: SignedInCall): unknown {
   return {};
 }
 
-/** By its id; without one, by its name in whatever case. */
+/** Finds a set by its id. Without an id, finds it by its name, and ignores case. */
 function find({ filterSets }: User, name = "", id = "-1"): FilterSet | undefined {
   if (Number(id) >= 0) return filterSets.find((set) => set.id === Number(id));
   return filterSets.find((set) => set.name.toLowerCase() === name.trim().toLowerCase());
@@ -113,7 +113,7 @@ function nextId({ filterSets }: User): number {
   return Math.max(0, ...filterSets.map(({ id }) => id)) + 1;
 }
 
-/** Sets of members for the first run, by the ids of their dimensions. */
+/** Creates filter sets from members, which are listed by the two ids of their dimension, such as "1 1". */
 export function makeFilterSets(sets: Readonly<Record<string, object>>): FilterSet[] {
   return Object.entries(sets).map(([name, dimensions], index) => ({
     id: index + 1,

@@ -5,16 +5,16 @@ import type { ServerState } from "../ServerState.ts";
 import { readDimension } from "../widgets/drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../widgets/json.ts";
 
-/** What a user has chosen in filters and wants to keep, in the form of the answers about it. */
+/** Filters that a user has stored, in the format of the server's answers. */
 export interface StoredSelections {
-  /** By the two ids of a dimension, its members. */
+  /** The members, by the two ids of their dimension, such as "1 -1". */
   readonly dimensionSelections: Fields;
   readonly excludeMap: Fields;
   readonly dateSelection: string;
   readonly equivSelection: string;
 }
 
-/** Whoever reads a request names each part, so that none is forgotten. */
+/** All parts are required, so that code that reads a request can't forget one. */
 interface Sent {
   readonly dimensions: string | undefined;
   readonly excluded: string | undefined;
@@ -29,7 +29,7 @@ export const NOTHING_SENT: Sent = {
   equiv: undefined,
 };
 
-/** Each member comes as a JSON text within the JSON text for all. */
+/** Clients send each member as a JSON text inside the JSON text of all members. */
 export function readStoredSelections(sent: Sent): StoredSelections {
   const dimensions = Object.entries(toFields(parse(sent.dimensions)));
   const { date = "", equiv = "" } = sent;
@@ -47,8 +47,8 @@ export function readStoredSelections(sent: Sent): StoredSelections {
 }
 
 /**
- * What is locked for all dashboards is kept with what its client can't know yet: whether collections
- * leave their members out.
+ * Stores the filters that the user has locked for all dashboards. Adds whether collections exclude their
+ * members, because the client may not know that yet.
  */
 export function keepGlobalFilter(call: SignedInCall, locked: StoredSelections): void {
   const { fields, session, state } = call;
@@ -59,7 +59,10 @@ export function keepGlobalFilter(call: SignedInCall, locked: StoredSelections): 
   session.user.globalFilter = { ...locked, excludeMap };
 }
 
-/** What is locked for all dashboards comes along as the filters of one are applied. */
+/**
+ * Reads the filters that are locked for all dashboards. Clients send them when the user applies the filters
+ * of one dashboard.
+ */
 export function readGlobalFilter(fields: ReceivedRequest["fields"]): StoredSelections | undefined {
   if (fields.subAction !== "applyFilters" || !fields.globalFilterSetDimensions) return undefined;
   return readStoredSelections({
@@ -70,7 +73,10 @@ export function readGlobalFilter(fields: ReceivedRequest["fields"]): StoredSelec
   });
 }
 
-/** Opens a dashboard with them, as if its user had chosen them there; what comes along holds first. */
+/**
+ * Adds the locked filters to a request, as if the user had chosen them in the dashboard. Filters that the
+ * request already contains have priority.
+ */
 export function addGlobalFilter(
   fields: ReceivedRequest["fields"],
   globalFilter: StoredSelections,
@@ -78,7 +84,7 @@ export function addGlobalFilter(
   const { dimensionSelections, excludeMap, dateSelection, equivSelection } = globalFilter;
   const given = toFields(parse(fields.workspaceFilters));
   const told = toFields(given.dimension);
-  // A saved dashboard also names the filters that let all pass: these say nothing against a locked one.
+  // A saved dashboard also contains empty filters. These must not replace a locked one.
   const isFree = ([key]: [string, unknown]) => [told[key] ?? []].flat().length === 0;
   const pickFree = (locked: object) => Object.fromEntries(Object.entries(locked).filter(isFree));
   const selections = {
@@ -91,7 +97,7 @@ export function addGlobalFilter(
   return { ...fields, workspaceFilters: JSON.stringify(selections) };
 }
 
-/** What people call the dimensions that such selections name by their ids. */
+/** Returns the names of the dimensions and collections in these selections, by their keys. */
 export function nameDimensions(
   { collections, company }: Pick<ServerState, "collections" | "company">,
   { dimensionSelections }: StoredSelections,

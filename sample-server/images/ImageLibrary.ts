@@ -1,7 +1,7 @@
 import { toFields, toList } from "../widgets/json.ts";
 import { makeSampleImages } from "./sampleImages.ts";
 
-/** Where an image or a folder lies: the folders above it, and its own name. */
+/** The location of an image or a folder: the folders above it, and its own name. */
 export interface Place {
   readonly path: readonly string[];
   readonly name: string;
@@ -9,12 +9,12 @@ export interface Place {
 
 export interface Picture {
   readonly content: Blob;
-  /** In pixels, where that is known. */
+  /** In pixels, if known. */
   readonly width?: number;
   readonly height?: number;
-  /** Tells it from earlier images of its name. */
+  /** Distinguishes the image from earlier ones with the same name. */
   readonly version?: string;
-  /** Dashboards show it. */
+  /** A dashboard shows the image. */
   readonly isInUse?: boolean;
 }
 
@@ -34,14 +34,14 @@ const TYPES: Readonly<Record<string, string>> = {
 const NOT_IN_NAMES = /[\\/:*?"<>|\p{Cc}]|^\.|[. ]$|^$/u;
 const NOT_THERE = "This is not there any more.";
 
-/** The images that pages can show, in folders. All is found by its names with "/" between them. */
+/** The uploaded images, in folders. Each has a path, such as "Logos/2020/orvane-mark.svg". */
 export class ImageLibrary {
   readonly #folders = new Set(["", "Catalogue", "Catalogue/Spring 2027", "Logos", "Logos/2020"]);
   readonly #pictures = new Map<string, Picture>(makeSampleImages());
-  /** Uploads whose name is taken, by their ids, until their owner has found another one. */
+  /** Uploads whose name already exists, by their ids. They wait until the user has chosen another name. */
   readonly #waiting = new Map<string, Picture>();
 
-  /** Folders first, each with all that is below it. */
+  /** Returns the content of a folder: first its subfolders with everything in them, and then its images. */
   describe(folder: readonly string[] = []): object {
     const path = [...folder];
     const folders = this.#namesIn(this.#folders, folder).map((name) =>
@@ -57,7 +57,7 @@ export class ImageLibrary {
     };
   }
 
-  /** What lies in one folder, without what is below that. */
+  /** Returns the content of a folder, without that of its subfolders. */
   list(path: string): unknown {
     if (!this.#folders.has(path)) return { errorMessage: NOT_THERE };
     const folder = path.split("/").filter(Boolean);
@@ -88,7 +88,7 @@ export class ImageLibrary {
     return this.#waiting.delete(id);
   }
 
-  /** All of them, or none. */
+  /** Deletes either all of them or none. */
   delete(places: readonly Place[]): unknown {
     const paths = places.map(toPath);
     if (paths.some((path) => !this.#pictures.has(path) && !this.#isFolder(path))) return false;
@@ -111,7 +111,7 @@ export class ImageLibrary {
     return { success: true, imageNode: this.describe([...place.path, place.name]) };
   }
 
-  /** Gives an image another place or name: one of the library, or an upload that waits for it. */
+  /** Moves or renames an image: one of the library, or an upload that is waiting for another name. */
   move({ uploadId, from, to }: { uploadId?: string; from?: Place; to: Place }): object {
     const origin = from && toPath(from);
     const picture = this.#waiting.get(uploadId ?? "") ?? this.#pictures.get(origin ?? "");
@@ -177,7 +177,7 @@ function typeOf(name: string): string | undefined {
   return TYPES[name.slice(name.lastIndexOf(".") + 1).toLowerCase()];
 }
 
-/** Pages take such a path for an encoded one, and would ask for another image. */
+/** Whether pages would mistake the path for an encoded one, and load another image. */
 function isMistaken(path: string): boolean {
   if (/%(?![\da-f]{2})/i.test(path)) return false;
   try {
@@ -191,7 +191,7 @@ function fail(message: string): Refusal {
   return { success: false, message };
 }
 
-/** Anybody may have drawn it: whatever it holds, nothing in it runs. */
+/** Any user may have uploaded the image, so browsers must not run scripts in it. */
 function show(content: Blob, type: string): Response {
   return new Response(content, {
     headers: {
@@ -199,7 +199,7 @@ function show(content: Blob, type: string): Response {
       "content-security-policy":
         "default-src 'none'; img-src data:; style-src 'unsafe-inline'; sandbox",
       "x-content-type-options": "nosniff",
-      // Another image may take the same name.
+      // Another image may get the same name.
       "cache-control": "no-cache",
     },
   });

@@ -1,7 +1,7 @@
 import { UPLOADED_IMAGES } from "../dashboards/pictures.ts";
 import type { Picture } from "./ImageLibrary.ts";
 
-/** The colours by which the pictures of one thing differ. */
+/** The colours that distinguish the images of a product. */
 type Colours = readonly string[];
 
 const draw = (width: number, height: number, drawing: string) =>
@@ -79,7 +79,9 @@ const mark = draw(
   <path fill="#eda335" stroke="#eda335" stroke-width="13.20" stroke-linejoin="round" d="M373.21 138.79L249.72 337.63L240.62 271.38L174.37 262.28Z"/>`,
 );
 
-/** By their paths, with their sizes in pixels. Some names are as people give them. */
+/**
+ * The images by their paths, with their sizes in pixels. Some names contain characters that must be encoded.
+ */
 const drawings: readonly (readonly [
   path: string,
   drawing: string,
@@ -106,7 +108,7 @@ const drawings: readonly (readonly [
 
 const TYPE = { type: "image/svg+xml" };
 
-/** What a new server has. Dashboards show those of the top folder. */
+/** Dashboards use the images of the top folder. */
 export function makeSampleImages(): [path: string, picture: Picture][] {
   return [
     ...Object.entries(UPLOADED_IMAGES).map(([name, drawing]): [string, Picture] => [

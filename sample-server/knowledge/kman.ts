@@ -9,7 +9,7 @@ import {
 } from "../routing.ts";
 import { type Addition, FILES } from "./knowledge.ts";
 
-/** As the editor in the web client leaves it, with all that nobody asked it for. */
+/** Contains the superfluous markup that the editor of the web client writes. */
 const GENERAL = `<h2 style="text-align: left;"><span style="font-family: Verdana;">Welcome to Brindle &amp; Rowe</span></h2>
 <div>You find the figures of <u>all our stores</u> here.&nbsp;</div><div><br></div>
 <div><font color="#800000"><b>The stores in Antwerp and Porto</b></font> are on everybody's mind this
@@ -26,7 +26,7 @@ window</a></li></ul>
 </table>
 <hr><p class="normal"><i>Questions? <a href="mailto:figures@brindle.example">Write to us</a>.</i></p>`;
 
-/** What people in the company know about the data, and about single dashboards and members. */
+/** Shows and stores what users have written about the data, and about single dashboards and members. */
 export const kman: SignedInRoutes = {
   "kman/general": ({ base }) => ({
     description: GENERAL,
@@ -60,7 +60,7 @@ export const kman: SignedInRoutes = {
     call.fields.updateType === "member" ? updateMember(call) : updateDashboard(call),
 };
 
-/** Files that people have added. The browser is to run nothing of them in the server's name. */
+/** Files that users have uploaded. Browsers must not run scripts in them with the server's origin. */
 export const knowledgeFiles: PublicRoutes = {
   [`${FILES}*`]: ({ state, request }: Call) => {
     const file = state.knowledge.findFile(request.path.slice(FILES.length));
@@ -110,7 +110,7 @@ function findMember({ fields, state }: SignedInCall) {
   return dimension && member && ([dimension, member] as const);
 }
 
-/** Undefined for a resource that leads nowhere. */
+/** Returns undefined for a resource that has neither an address nor a file. */
 function readAddition({ fields, request }: SignedInCall): Addition | undefined {
   const { commentText, resourceDescription, resourceLinkUrl, resourceTitle } = fields;
   const { file } = request;

@@ -3,7 +3,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 interface Authored {
   readonly id: number;
   readonly createdBy: string;
-  /** World time. Some of it was written without saying so. */
+  /** In UTC, even if the "Z" is missing. */
   readonly createdOn: string;
 }
 
@@ -35,7 +35,7 @@ export interface Topic extends Items {
   readonly description: string;
 }
 
-/** What is added to a dashboard or a topic. */
+/** What a user adds to a dashboard or a topic: a comment, a link or a file. */
 export interface Addition {
   readonly comment?: string | undefined;
   readonly title?: string | undefined;
@@ -46,14 +46,14 @@ export interface Addition {
 
 export const FILES = "knowledgefiles/";
 
-/** What people in the company have written about dashboards and members, for as long as it runs. */
+/** What users have written about dashboards and members. It is lost when the server stops. */
 export class Knowledge {
   readonly #dashboards = new Map<string, Information>();
   readonly #topics = new Map<string, readonly Topic[]>();
   readonly #files: File[] = [];
   #lastId = 100;
 
-  /** By the id and the name of a dashboard. */
+  /** The sample texts are found by the name of the dashboard, and everything else by its id. */
   ofDashboard(id: string, name = ""): Information {
     return this.#dashboards.get(id) ?? DASHBOARDS[name] ?? NOTHING;
   }
@@ -71,7 +71,7 @@ export class Knowledge {
     }));
   }
 
-  /** Another dashboard has taken its place. */
+  /** Call when another dashboard has replaced this one. */
   forgetDashboard(id: string): void {
     this.#dashboards.set(id, NOTHING);
   }
@@ -86,7 +86,7 @@ export class Knowledge {
     return item;
   }
 
-  /** Undefined where the member has no such topic. */
+  /** Returns undefined if the member doesn't have this topic. */
   addToMember(
     dimension: Dimension,
     member: Member,
@@ -102,7 +102,7 @@ export class Knowledge {
     return item;
   }
 
-  /** By what follows `FILES` in the name of a resource. */
+  /** Finds a file by the text after `FILES` in the name of its resource. */
   findFile(path: string): File | undefined {
     return this.#files[Number.parseInt(path, 10)];
   }
@@ -194,7 +194,7 @@ corrected.</div><ul><li>Plan: as agreed in October</li><li>Questions: <a href="m
       ),
     ],
   },
-  // As somebody left it who tries what the clients let through.
+  // Written by an attacker, to test that clients run no scripts from the server's texts.
   "Untidy Answers": {
     description: `<img src="x" onerror="document.title='broken in'"><script>document.title='broken in'</script>Mind <a href="javascript:alert(1)">this link</a>.`,
     resources: [
@@ -212,7 +212,7 @@ const STORES: Readonly<Record<string, Items>> = {
   },
 };
 
-/** By the names of dimensions: others have none. */
+/** By the names of dimensions. Members of other dimensions have no topics. */
 const TOPICS: Readonly<Record<string, readonly string[]>> = {
   Region: ["Market", "Openings & Moves"],
   Store: ["Shop"],

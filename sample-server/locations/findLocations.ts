@@ -9,10 +9,10 @@ import { makeMemberTest, readSearch } from "../widgets/memberTest.ts";
 
 const FIELD = { store: 1, region: 2, sales: 3, change: 4 };
 
-/** Clients sort by what they show, so the figures are short ones. */
+/** In thousands, because clients show the same number by which they sort. */
 const SALES = "Sales (€K)";
 
-/** The stores in an area or around a position, with their figures of this year. */
+/** Returns the stores in an area or near a position, with this year's sales. */
 export function findLocations(
   company: Company,
   fields: Readonly<Record<string, string>>,
@@ -69,7 +69,7 @@ function makeAreaTest(options: Fields): (position: Position) => boolean {
     longitude <= Number(northEast.degLon);
 }
 
-/** The codes of the stores that all filters for stores let pass. */
+/** Returns the host codes of the stores that pass all filters for stores and regions. */
 function findPassing({ dimensions }: Company, filters: readonly Filter[]): ReadonlySet<string> {
   const own = filters.filter(({ dimension }) => dimension.key === "store");
   const passing = dimensions.store.members.filter((_, position) =>
@@ -85,7 +85,7 @@ function describePlace({ latitude, longitude, region, store }: Place, row?: Row)
   const sales = row ? valueIn(row, MEASURES.sales) : 0;
   const before = row ? valueIn(row, MEASURES.sales, 1) : 0;
   const change = before > 0 ? Math.round((1000 * (sales - before)) / before) / 10 : null;
-  // Some regions have written no text of their own for their stores.
+  // Servers may leave out this text, so it is missing in one region.
   const hasText = region.name !== "Ireland";
   return {
     hostCode: store.hostCode,

@@ -24,7 +24,7 @@ export const locations: SignedInRoutes = {
   },
 };
 
-/** What a search for locations can be narrowed by. */
+/** The dimensions by which a search for locations can be filtered. */
 function listDimensions({ dimensions }: Company): readonly Dimension[] {
   return [dimensions.region, dimensions.department];
 }
@@ -52,7 +52,7 @@ function describeFilter(
   };
 }
 
-/** The members of one of those filters, which belong to no dashboard. */
+/** Returns the members for such a filter. Filters for locations don't belong to a dashboard. */
 export function listLocationMembers({ fields, state }: SignedInCall): object {
   const { company } = state;
   const dimensions = listDimensions(company);

@@ -5,16 +5,16 @@ import { LAND } from "./land.ts";
 import { listRoads } from "./roads.ts";
 import { GROWTH_STEPS, SIZE_STEPS, STORE_COLOR } from "./steps.ts";
 
-/** What a client wants to see: one picture of a map that it puts together from many. */
+/** The part of a map that a client requests. Clients put many such images together. */
 export interface MapView {
   readonly box: Box;
   readonly width: number;
   readonly height: number;
-  /** By member, which step of the legend its figures have reached. */
+  /** The step of the legend that the figure of each member has reached, by host code. */
   readonly steps?: ReadonlyMap<string, number>;
 }
 
-/** Where on the picture a place lies, and how large a degree is there. */
+/** `place` converts degrees to a position in the image. `degree` is the width of one degree in pixels. */
 interface Scale {
   readonly place: (point: Point) => string;
   readonly degree: number;
@@ -31,7 +31,7 @@ const layers: Readonly<Record<string, DrawLayer>> = {
   stores: drawStores,
 };
 
-/** Draws the layers that are there, one upon the other. */
+/** Draws the layers on top of each other, and ignores unknown names. */
 export function drawMap(company: Company, names: readonly string[], view: MapView): string {
   const { box, height, width } = view;
   const degree = width / (box.east - box.west);
@@ -44,7 +44,7 @@ export function drawMap(company: Company, names: readonly string[], view: MapVie
 
 const SEA = "#cfe0e6";
 const LAND_COLOR = "#eceeea";
-/** Borders are drawn a little beyond the picture, or they would show at its rim. */
+/** Land is drawn slightly beyond the image. Otherwise, its border would be visible at the edges. */
 const RIM_PX = 4;
 const REGION_COLORS: Readonly<Record<string, string>> = {
   Ireland: "#d9e8c9",
@@ -73,7 +73,7 @@ function drawWorld(
   return `<rect width="${width}" height="${height}" fill="${SEA}"/>${areas.join("")}`;
 }
 
-/** The regions whose figures are told, each in the colour of its step. */
+/** Draws the regions that have figures, each in the colour of its step. */
 function drawRegionFigures({ dimensions }: Company, view: MapView, scale: Scale): string {
   const shown = widen(view.box, RIM_PX / scale.degree);
   const areas = dimensions.region.members.map(({ hostCode, name }) => {
@@ -84,7 +84,7 @@ function drawRegionFigures({ dimensions }: Company, view: MapView, scale: Scale)
   return `<g fill-opacity=".85">${areas.join("")}</g>`;
 }
 
-/** The stores whose figures are told, each in the size of its step. */
+/** Draws the stores that have figures, each in the size of its step. */
 function drawStoreFigures(company: Company, { steps }: MapView, scale: Scale): string {
   const marks = listPlaces(company).flatMap((city) => {
     const size = SIZE_STEPS[steps?.get(city.store.hostCode) ?? -1];
@@ -110,7 +110,7 @@ function drawLand(
   return `<path d="${path.join("")}" fill="${color}" stroke="#fff" stroke-linejoin="round"/>`;
 }
 
-/** Where their names cover neither roads nor cities. */
+/** Positions at which the names cover neither roads nor cities. */
 const REGION_NAMES: Readonly<Record<string, Point>> = {
   Ireland: [-12, 53.4],
   Benelux: [2.3, 53],
@@ -129,7 +129,7 @@ function nameRegions(scale: Scale): string {
 
 /** Half the width of a city, in degrees. */
 const CITY = 0.09;
-/** From here on, streets can be told apart. */
+/** Streets are drawn if one degree has at least this width. */
 const STREETS_PX = 700;
 
 function drawRoads(company: Company, { box }: MapView, scale: Scale): string {
@@ -146,7 +146,7 @@ function drawRoads(company: Company, { box }: MapView, scale: Scale): string {
   return `${cities.join("")}${line} stroke="#b99a6b" stroke-width="${round(width + 1.4)}"/>${line} stroke="#fffaf0" stroke-width="${round(width)}"/>`;
 }
 
-/** Built-up land around the store, with its streets as soon as they are wide enough. */
+/** Draws the built-up area around a store, and its streets if there is enough room. */
 function drawCity({ latitude, longitude }: Place, index: number, { degree, place }: Scale): string {
   if (degree < 60) return "";
   const corners = Array.from({ length: 18 }, (_, corner): Point => {

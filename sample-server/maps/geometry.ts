@@ -1,4 +1,4 @@
-/** To the east and to the north, in degrees. */
+/** In degrees: `x` to the east, and `y` to the north. */
 export type Point = readonly [x: number, y: number];
 
 export interface Box {
@@ -8,7 +8,7 @@ export interface Box {
   readonly north: number;
 }
 
-/** The part of an area within a box; nothing if they do not meet. */
+/** Returns the part of an area inside the box. Empty if they don't overlap. */
 export function cut(area: readonly Point[], box: Box): readonly Point[] {
   const sides: readonly (readonly [axis: 0 | 1, limit: number, sign: 1 | -1])[] = [
     [0, box.west, 1],

@@ -2,13 +2,13 @@ import { type Box, cut, type Point } from "./geometry.ts";
 import { OUTLINES } from "./outlines.ts";
 
 interface Land {
-  /** The region of the company that it belongs to. */
+  /** The company's region to which the land belongs. */
   readonly region?: string;
   readonly areas: readonly (readonly Point[])[];
 }
 
 const WORLD: Box = { west: -180, south: -90, east: 180, north: 90 };
-/** Between the north and the south of Germany. */
+/** The latitude that separates the regions Germany North and Germany South. */
 const GERMAN_MIDDLE = 50.6;
 
 type Country = keyof typeof OUTLINES;

@@ -1,7 +1,7 @@
 /**
- * The shores and borders of the world, from the public domain data of Natural Earth. Each line is the
- * outline of one piece of land: the steps from corner to corner, in hundredths of a degree to the
- * east and to the north.
+ * The coasts and borders of the world, from the public domain data of Natural Earth. Each line is the outline
+ * of one area. It contains the steps from corner to corner, in hundredths of a degree to the east and to the
+ * north.
  */
 export const OUTLINES = {
   other: `

@@ -4,7 +4,7 @@ import type { Point } from "./geometry.ts";
 
 type Road = readonly [from: Point, over: Point, to: Point];
 
-/** Roads between the cities: one wherever no third city lies closer to both. */
+/** Returns roads between the cities. Two cities have a road if no third one is closer to both of them. */
 export function listRoads(company: Company): readonly Road[] {
   const places = listPlaces(company);
   return places.flatMap((from, index) =>
@@ -26,7 +26,7 @@ function isOnIsland({ region }: Place): boolean {
   return region.name === "Ireland";
 }
 
-/** Hardly any road is straight. */
+/** Returns a slightly curved road. */
 function lead(from: Place, to: Place, index: number): Road {
   const [x, y] = [to.longitude - from.longitude, to.latitude - from.latitude];
   const bend = index % 2 === 0 ? 0.12 : -0.12;

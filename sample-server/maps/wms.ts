@@ -4,7 +4,7 @@ import { drawMap } from "./drawMap.ts";
 import type { Box } from "./geometry.ts";
 import { readSteps } from "./steps.ts";
 
-/** A map service of its own kind, which answers with pictures of the area that a client names. */
+/** A map service (WMS), which returns an image of the area that a client requests. */
 export const wms: PublicRoutes = { "maps/wms": answerMap };
 
 const LARGEST_PX = 2048;
@@ -23,7 +23,7 @@ function answerMap({ fields, state }: Call): Response {
   });
 }
 
-/** Since version 1.3 the north comes before the east. */
+/** Since version 1.3, latitudes come before longitudes. */
 function readBox(text = "", version: string): Box | undefined {
   const numbers = text.split(",").map(Number);
   const [first = 0, second = 0, third = 0, fourth = 0] = numbers;
@@ -34,7 +34,7 @@ function readBox(text = "", version: string): Box | undefined {
   return box.west < box.east && box.south < box.north ? box : undefined;
 }
 
-/** Layers as clients are told of them, in the order in which they lie upon each other. */
+/** Describes the layers for clients, from bottom to top. */
 export function describeMapLayers(base: string) {
   const latitudes = POSITIONS.map(({ latitude }) => latitude);
   const longitudes = POSITIONS.map(({ longitude }) => longitude);

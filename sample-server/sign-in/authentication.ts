@@ -30,7 +30,7 @@ function signIn(call: Call): unknown {
   if (obstacle) return obstacle;
   return {
     ...describeSession(call.state.startSession(dataSet, user), call.state.homePathOf(user)),
-    // As it was typed.
+    // In the upper and lower case in which the user has typed it.
     userInfo: { username },
     serverConfig: configureClient(call, dataSet),
   };
@@ -49,14 +49,14 @@ function findObstacle(call: Call, dataSet: DataSet, user: User): Response | unde
   return refuseUser("Password not found. Please re-enter your password.");
 }
 
-/** The client knows these two texts, and shows one of its own for both. */
+/** Clients recognise these two texts, and show the same message for both. */
 function refuseUser(error: string): Response {
   return Response.json({ error }, { status: 401 });
 }
 
 /**
- * A one-time password works once, and only together with the identity that it was made for. A strict
- * server has forgotten the sign-in that it is for once it was asked for another.
+ * A one-time password works once, and only for the identity for which it was issued. On a strict server, it
+ * becomes invalid when another single sign-on starts.
  */
 function acceptsTicket({ state, fields, base }: Call, { isStrict }: DataSet): boolean {
   const oneTimePassword = fields.password ?? "";
@@ -71,12 +71,13 @@ function acceptsTicket({ state, fields, base }: Call, { isStrict }: DataSet): bo
   );
 }
 
-/** Tells the client where to sign in, and under which names to hand over the rest. */
+/** Returns the address of the sign-in page, and the names of the parameters that it expects. */
 function startSingleSignOn(call: Call): unknown {
   const dataSet = chosenDataSet(call);
   if (!dataSet) return refuse(400, "There is no such data set.");
   const { base } = call;
-  // The page of the client that hands the user's return on. Its host is written as people do.
+  // The client's page to which users return after the sign-in. Its host is in upper case, as administrators
+  // may have entered it.
   const client = call.request.headers.origin ?? new URL(base).origin;
   const callbackUrl = `${client.toUpperCase()}/signed-in.html`;
   call.state.signInRequest = crypto.randomUUID();
@@ -113,7 +114,7 @@ function describeSession({ instanceId, dataSet, user }: Session, homePath: strin
   return {
     instanceId,
     apiVersion: dataSet.apiVersion,
-    // A number is shown as well as a text.
+    // Clients must accept a number as well as a text.
     engineVersion: 5.4,
     features: dataSet.features,
     categories: dataSet.categories,

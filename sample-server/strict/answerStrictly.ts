@@ -3,7 +3,7 @@ import { isDataWidget } from "../widgets/answer.ts";
 import { parse, toFields, toList } from "../widgets/json.ts";
 import { isListOf, readKeys, writeBare } from "./writeBare.ts";
 
-/** Answers as a server that does for its clients no more than it has to. */
+/** Imitates a server that sends only what clients can rely on. */
 export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unknown {
   if (namesForgotten(call)) return refuse(500, "This dashboard is not open.");
   const texts = Object.entries(call.fields).map(([name, text]) => [name, readKeys(text)]);
@@ -19,13 +19,19 @@ export function answerStrictly<C extends Call>(call: C, handle: Handler<C>): unk
   return writeBare(operation, leaveOutFrames(told));
 }
 
-/** After a restart, dashboards that were open before have to be opened again. */
+/**
+ * Whether the request contains a handle that the server has forgotten. After a restart, clients must open
+ * their dashboards again.
+ */
 function namesForgotten({ fields, request, state }: Call): boolean {
   const isAboutDashboard = request.operation.startsWith("dashboard/");
   return isAboutDashboard && Boolean(fields.sid) && !state.opened.has(fields.sid ?? "");
 }
 
-/** A long choice that comes back as it was listed means all of its members. */
+/**
+ * Servers list only some members of a long choice. If a client sends exactly these back, it means the whole
+ * choice.
+ */
 function completeChoices<C extends Call>(call: C): C {
   const { fields, state } = call;
   const before = state.opened.get(fields.sid ?? "")?.fields.workspaceFilters;
@@ -43,7 +49,7 @@ function completeChoices<C extends Call>(call: C): C {
   return { ...call, fields: { ...fields, workspaceFilters } };
 }
 
-/** The user has changed nothing since the last answer. */
+/** Whether the user has changed nothing since the last answer. */
 function asksOnly({ fields, state }: Call): boolean {
   const opened = state.opened.get(fields.sid ?? "");
   const isSame = (name: string) => fields[name] === opened?.fields[name];
@@ -52,8 +58,8 @@ function asksOnly({ fields, state }: Call): boolean {
 }
 
 /**
- * Clients that say they show one widget at a time get one, unless they have changed something.
- * Dashboards with a free layout have no such view.
+ * Clients that show one widget at a time get only one, unless the user has changed something. Dashboards with
+ * a free layout always show all widgets.
  */
 function loadsTooMany({ fields, state }: Call): boolean {
   const opened = state.opened.get(fields.sid ?? "");
@@ -70,7 +76,7 @@ function askForFirst<C extends Call>(call: C): C {
   return { ...call, fields: { ...call.fields, widgetIds: JSON.stringify([first]) } };
 }
 
-/** Who follows a link to one widget gets all that is in front. */
+/** When a link opens one widget, servers send the front widgets of all slots. */
 function sendMore<C extends Call>(call: C): C {
   const { fields, request } = call;
   const isLink = request.operation === "dashboard/update" && !fields.sid && fields.widgetStates;
@@ -79,20 +85,23 @@ function sendMore<C extends Call>(call: C): C {
 
 const WITHOUT_FIGURES = ["content", "html", "image"];
 
-/** What has no figures is as it was when the dashboard opened. */
+/** Leaves out widgets without figures, because they haven't changed since the dashboard opened. */
 function leaveOutTexts(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   const hasFigures = (widget: unknown) => !WITHOUT_FIGURES.includes(String(toFields(widget).type));
   return widgets ? { ...others, widgets: toList(widgets).filter(hasFigures) } : answer;
 }
 
-/** Who searches for members has learned from the whole list which of them are chosen. */
+/** Leaves out the chosen members from the result of a search. Clients got them with the whole list. */
 function leaveOutChosen(answer: unknown): unknown {
   const { memberSearchResults } = toFields(answer);
   return memberSearchResults ? { memberSearchResults } : answer;
 }
 
-/** Who only asks for some widgets is told that the others were not loaded, which is no news of them. */
+/**
+ * Adds the widgets that the client hasn't requested, as not loaded. Clients must not conclude that these have
+ * changed.
+ */
 function callOthersUnloaded({ fields, state }: Call, answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   const content = state.opened.get(fields.sid ?? "")?.dashboard.makeContent();
@@ -104,7 +113,7 @@ function callOthersUnloaded({ fields, state }: Call, answer: unknown): unknown {
   return { ...others, widgets: [...toList(widgets), ...unloaded] };
 }
 
-/** Who has changed something learns nothing of widgets that have no figures now. */
+/** After a change, leaves out the widgets that no longer have figures. */
 function leaveOutEmptyWidgets(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   return widgets
@@ -112,7 +121,10 @@ function leaveOutEmptyWidgets(answer: unknown): unknown {
     : answer;
 }
 
-/** Another type or form of a widget is a widget of its own, and comes whole. */
+/**
+ * Whether the request only updates widgets. If it changes the type or mode of a widget, the answer describes
+ * the widget completely.
+ */
 function isUpdate({ fields, request }: Call): boolean {
   const isWhole = fields.useGlobalFilterSet || !(fields.widgetId ?? fields.widgetIds);
   return (
@@ -122,13 +134,13 @@ function isUpdate({ fields, request }: Call): boolean {
   );
 }
 
-/** Clients know by which handle they have asked. */
+/** Leaves out the handle if the client has sent it. */
 function leaveOutHandle({ fields }: Call, answer: unknown): unknown {
   const { sid, ...others } = toFields(answer);
   return sid && sid === fields.sid ? others : answer;
 }
 
-/** What stands around the figures was told when the dashboard opened. */
+/** Leaves out titles and links, which clients got when the dashboard opened. */
 function leaveOutFrames(answer: unknown): unknown {
   const { widgets, ...others } = toFields(answer);
   if (!widgets) return answer;

@@ -1,4 +1,4 @@
-/** Answers of which clients need only the status, or hardly more. A text is sent as it is. */
+/** Answers of which clients need little more than the status. A text is sent unchanged. */
 export const fixed: Readonly<Record<string, unknown>> = {
   keepAlive: '<string xmlns="http://schemas.test/texts/">OK</string>',
   "dashboard/favorite": "OK",
@@ -13,7 +13,7 @@ export const fixed: Readonly<Record<string, unknown>> = {
   "api/alerts/registration": {},
 };
 
-/** Numbers that are written as texts, each with the field around it. */
+/** Numbers that are sent as texts. `widgets.id` means the field `id` of objects in the field `widgets`. */
 export const texts = listNames(`
   availableBys.dimId availableBys.keyId breadcrumbFilters.dimId breadcrumbFilters.keyId
   breadcrumbFilters.widgetId cube.id children.categoryId children.dimId children.engineId
@@ -25,7 +25,7 @@ export const texts = listNames(`
   selectedBys.dimId selectedBys.keyId selectedFirstBy.dimId selectedFirstBy.keyId widgets.id
 `);
 
-/** What clients take as off, or as empty, when it isn't there. */
+/** Fields that are left out if they are false or empty. */
 export const silent = listNames(`
   background comments dashboardBackgroundColor dateSelection description displayAnyGridSummaryRow
   displayText equivSelection excludeMap favorite filtersAreApplied header hideForPhone isAdmin
@@ -47,7 +47,10 @@ const DASHBOARD = `
   mobileWidgets preferences selectedDateRanges userFilterSets`;
 const LISTED = "currentMode imageUrl isDirty isHome isMobileReady lastAccessed";
 
-/** What a record need not have, by the field that holds it, with the one around that where it matters. */
+/**
+ * Fields that an object may lack, by the name of the field that contains the object. A name such as
+ * `chart.chart` also has the field around that.
+ */
 const OPTIONAL = {
   "authentication/login": `
     categories defaultDashboardPath engineVersion passwordResetMsg requiresPasswordReset

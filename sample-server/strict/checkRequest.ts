@@ -26,7 +26,7 @@ const known: Questions = {
 
 const ENCODED = /^(?:[\w.!~*'()-]|%[\da-f]{2})*$/i;
 
-/** Says what a server that takes only what it knows has against a request; nothing if all is well. */
+/** Returns why a strict server refuses the request. Undefined if it accepts the request. */
 export function checkRequest(request: ReceivedRequest): string | undefined {
   const operation = `${request.method} ${request.operation}`;
   const expected = findRoute(known, operation);
@@ -40,7 +40,7 @@ export function checkRequest(request: ReceivedRequest): string | undefined {
   return faults.length === 0 ? undefined : `${operation}: ${faults.join(", ")}`;
 }
 
-/** A form has only texts. What they mean, their shape tells. */
+/** Forms contain only text, so this checks the value as text, and then as JSON. */
 function checkField(request: ReceivedRequest, name: string, shape: Shape): readonly string[] {
   if (name === "body") return findFaults(request.json, shape, name);
   if (shape.isEncoded && !ENCODED.test(decode(request.rawFields[name] ?? ""))) {

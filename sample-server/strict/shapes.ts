@@ -2,22 +2,27 @@ import { toFields } from "../widgets/json.ts";
 
 type Faults = readonly string[];
 
-/** What a value may be. */
+/** Describes which values are allowed. */
 export interface Shape {
-  /** For whoever reads why something was refused. */
+  /** Used in messages about refused requests. */
   readonly name: string;
-  /** What is wrong with the value at this place; undefined for one of quite another kind. */
+  /**
+   * Returns the faults of a value. `place` is where it is in the request. Undefined if the value has a
+   * different type.
+   */
   readonly compare: (value: unknown, place: string) => Faults | undefined;
-  /** As a field it may be missing. */
+  /** The field may be missing. */
   readonly isOptional?: boolean;
-  /** As a field it is encoded once more than its form. */
+  /** The field must be encoded before the whole form is encoded. */
   readonly isEncoded?: boolean;
 }
 
-/** All fields of a record. `"*"` stands for any further ones. */
+/** The allowed fields of an object. `"*"` stands for any others. */
 export type FieldShapes = Readonly<Record<string, Shape>>;
 
-/** By method and operation all that can be asked there, each with its fields. */
+/**
+ * All known requests, by method and operation. An operation may have several variants with different fields.
+ */
 export type Questions = Readonly<Record<string, Readonly<Record<string, FieldShapes>>>>;
 
 export const anything = kind("thing at all", () => true);
@@ -26,7 +31,7 @@ export const number = kind("number", (value) => typeof value === "number");
 export const integer = kind("integer", Number.isInteger);
 export const boolean = kind("boolean", (value) => typeof value === "boolean");
 
-/** One of these very values. */
+/** Allows only these values. */
 export function just(...values: readonly (string | number | boolean | null)[]): Shape {
   const name = values.map((value) => JSON.stringify(value)).join(" or ");
   return kind(name, (value) => values.some((each) => each === value));
@@ -46,7 +51,7 @@ export function listOf(item: Shape): Shape {
   };
 }
 
-/** A list that isn't empty. */
+/** Allows only lists with at least one item. */
 export function someOf(item: Shape): Shape {
   const { compare, name } = listOf(item);
   return {
@@ -73,7 +78,10 @@ export function orNull(shape: Shape): Shape {
   return anyOf(shape, just(null));
 }
 
-/** Some fields make sense only with another one: `{ isCrossBy: "isViewBy" }`. */
+/**
+ * `companions` lists fields that need another one. With `{ isCrossBy: "isViewBy" }`, `isCrossBy` is only
+ * allowed together with `isViewBy`.
+ */
 export function record<Fields extends FieldShapes>(
   fields: Fields,
   companions: { readonly [Name in keyof Fields]?: keyof Fields } = {},
@@ -95,12 +103,12 @@ export function record<Fields extends FieldShapes>(
   };
 }
 
-/** Has the same value for each of its fields, whatever they are called. */
+/** Allows objects with any field names. All values must have the same shape. */
 export function mapOf(item: Shape): Shape {
   return record({ "*": item });
 }
 
-/** For records that hold others of their own shape. */
+/** For objects that may contain objects of their own shape. */
 export function later(find: () => Shape): Shape {
   return { name: "record", compare: (value, place) => find().compare(value, place) };
 }
@@ -117,12 +125,12 @@ export function findFaults(value: unknown, shape: Shape, place: string): Faults 
   return shape.compare(value, place) ?? [`${place} is no ${shape.name}`];
 }
 
-/** What is none of several things is meant as the one that it is closest to. */
+/** Returns the shortest list of faults, because the client probably meant that variant. */
 export function findClosest(attempts: readonly Faults[]): Faults {
   return attempts.reduce((best, other) => (other.length < best.length ? other : best));
 }
 
-/** `check` looks at the value of a field that is there. */
+/** `check` returns the faults in the value of a field. */
 export function compareFields(
   given: readonly string[],
   { "*": any, ...fields }: FieldShapes,

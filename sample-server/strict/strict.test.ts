@@ -8,7 +8,7 @@ type Form = Readonly<Record<string, unknown>>;
 
 const encode = (value: unknown) => encodeURIComponent(JSON.stringify(value));
 
-/** What clients tell with each question about a dashboard. */
+/** Fields that clients send with every request about a dashboard. */
 const CONTEXT: Form = {
   resource: "dashboard",
   requestSingleLayout: false,
@@ -113,7 +113,7 @@ test("a widget that has no figures after a change is left out, until it is asked
   const dashboard = await open();
   const [region] = dashboard.filterList;
   const dimension = { [region.identifier]: [{ value: "R-1" }] };
-  // Porto is not in Ireland.
+  // The region is Ireland, and the store is in Porto, so no figures are left.
   const filterItem = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
   const fields = {
     workspaceFilters: encode({ dimension }),

@@ -1,4 +1,4 @@
-/** Such sheets know nothing of a client but the names of these classes. */
+/** Servers can colour clients only with these classes. */
 export const MIDNIGHT = `.primary-background-color { background-color: #12294d; }
 .primary-section { background-color: #0d1f3c; color: #e8eefb; }
 .primary-header { background-color: #1b3a6b; color: #ffffff; }

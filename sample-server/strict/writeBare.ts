@@ -5,12 +5,12 @@ import { writeBareChart } from "./writeBareChart.ts";
 
 const OWN_WORD = "filter";
 
-/** As a phone takes it, or at least as long. */
+/** A pasted image, whose data URL is as long as that of a phone's photo. */
 const PASTED = `<img alt="" width="8" height="8" src="data:image/svg+xml;base64,${btoa(
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path d="M0 0h1v1H0z"/>${" ".repeat(100_000)}</svg>`,
 )}">`;
 
-/** Some records have another form, too. */
+/** Changes the format of some objects, by the name of the field that contains them. */
 const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   widgets: (widget) => writeBareChart(pastePicture(leaveOutMode(leaveOutAge(widget)))),
   filterList: (filter) => listSome(writeFilter(filter)),
@@ -29,12 +29,12 @@ const forms: Readonly<Record<string, (record: Fields) => Fields>> = {
   "home/globalFilters": nameFilters,
   "collections/addCollection": leaveOutPlace,
   "dashboard/open": putFiltersAmongWidgets,
-  // Nobody has asked for filters where they are missing.
+  // If the client has not requested the filters, the list is empty.
   "location/getLocations": (found) => ({ filters: [], ...found }),
   "dashboard/tree": praiseNewFolder,
 };
 
-/** Says the same as a tidy answer, with no more than clients may count on. */
+/** Reduces an answer to what clients can rely on. */
 export function writeBare(operation: string, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
   const { success, errorMessage } = toFields(answer);
@@ -45,19 +45,19 @@ export function writeBare(operation: string, answer: unknown): unknown {
     : (body ?? write(toJson(answer), operation, 0));
 }
 
-/** Dates become texts, and what is undefined goes. */
+/** Converts dates to text, and removes undefined fields. */
 function toJson(value: unknown): unknown {
   return parse(JSON.stringify(value));
 }
 
-/** The place is a field, with the one around it: `chart.series`. */
+/** `place` is the name of a field and of the one around it, such as `chart.series`. */
 function write(value: unknown, place: string, position: number): unknown {
   if (Array.isArray(value)) return value.map((each, index) => write(each, place, index));
   if (typeof value !== "object" || value === null) return value;
   const field = place.slice(place.lastIndexOf(".") + 1);
   const record = forms[field]?.(toFields(value)) ?? toFields(value);
   const turn = typeof record.id === "number" ? record.id : position;
-  // What isn't there is null in one record, and missing in the next.
+  // Empty fields are null in one object and missing in the next, because servers send both.
   const hasNulls = turn % 2 === 0;
   const written = Object.entries(record).flatMap(([name, inner]): [string, unknown][] => {
     const part = write(inner, field === "headerMap" ? "header" : `${field}.${name}`, turn);
@@ -78,63 +78,66 @@ function writeValue(value: unknown, name: string, field: string): unknown {
   return typeof value === "number" && texts.has(`${field}.${name}`) ? String(value) : value;
 }
 
-/** This server has names of its own for filters. Their first words are still key and dimension. */
+/**
+ * This server identifies filters by other keys. They still start with the ids of key and dimension, such as
+ * "1 -1 filter".
+ */
 function writeKey(key: string): string {
   return /^\d+ -?\d+$/.test(key) ? `${key} ${OWN_WORD}` : key;
 }
 
-/** Clients send the names back, in whatever they have selected, and ids in what they got as a whole. */
+/** Clients send these keys back, and also ids that they got as text. This restores both. */
 export function readKeys(text: string): string {
   return text
     .replaceAll(new RegExp(`"(\\d+ -?\\d+) ${OWN_WORD}"`, "g"), '"$1"')
     .replaceAll(/"(keyId|dimId|dimensionId)":"(-?\d+)"/g, '"$1":$2');
 }
 
-/** Whoever may not change what is in a category learns that on the attempt. */
+/** Without the categories, clients only learn that a change is not allowed when the user tries it. */
 function leaveOutCategories({ categories: _, ...answer }: Fields): Fields {
   return answer;
 }
 
-/** Nothing has to encode the address of a page. */
+/** Servers may send this address without encoding it. */
 function writePlainly({ orvaneAuthenticationServiceUrl: address, ...params }: Fields): Fields {
   return { ...params, orvaneAuthenticationServiceUrl: decodeURIComponent(String(address)) };
 }
 
-/** What can be set for grids has a section of its own. */
+/** Moves the settings for grids to a section of their own. */
 function liftGridSettings({ exploreAdvanced, ...sections }: Fields): Fields {
   const { gridSettings, ...advanced } = toFields(exploreAdvanced);
   return { ...sections, exploreAdvanced: advanced, gridSettings };
 }
 
-/** They come with the tree. */
+/** Clients get these fields with the tree of collections. */
 function leaveOutPlace({ identifier: _, folderId: __, ...collection }: Fields): Fields {
   return collection;
 }
 
-/** Only of a new folder this server says that it succeeded, and of all else that it didn't. */
+/** Leaves out `success`, except for a new folder or a failure. */
 function praiseNewFolder({ success, ...answer }: Fields): Fields {
   return success === false || answer.updatedNode ? { success, ...answer } : answer;
 }
 
-/** While a dashboard opens, its filters may be told as widgets. */
+/** When a dashboard opens, servers may list its filters among the widgets. */
 function putFiltersAmongWidgets({ filters, ...dashboard }: Fields): Fields {
   if (!filters) return dashboard;
   return { ...dashboard, widgets: [...toList(dashboard.widgets), ...toList(filters)] };
 }
 
-/** Nothing need say which form of a widget is out of date. */
+/** Servers may not say whether the chart or the grid of a widget is outdated. */
 function leaveOutAge({ chartDirty: _, gridDirty: __, ...widget }: Fields): Fields {
   return widget;
 }
 
-/** A map shows as one as long as nobody asks for its figures. */
+/** Servers may leave out the mode of a map, unless it is shown as a grid. */
 function leaveOutMode({ properties, ...widget }: Fields): Fields {
   const { mode, ...others } = toFields(properties);
   const isMap = widget.type === "geoWidget" && mode !== "grid";
   return { ...widget, properties: isMap ? others : properties };
 }
 
-/** Whoever wrote the texts had pictures at hand, and no wish to upload them first. */
+/** Adds an image as a data URL. Designers paste such images into texts instead of uploading them. */
 function pastePicture({ properties, type, ...widget }: Fields): Fields {
   const { content, ...others } = toFields(properties);
   if (type !== "content" || typeof content !== "string") return { properties, type, ...widget };
@@ -148,7 +151,7 @@ function writeFilter({ members, ...filter }: Fields): Fields {
   return { ...filter, members: chosen.map(encodeMember) };
 }
 
-/** Also those of the whole dashboard can be removed where they narrow a widget. */
+/** In a widget, users can also remove filters of the whole dashboard. */
 function writeFilterOfWidget(filter: Fields): Fields {
   const written = writeFilter(filter);
   if (filter.group !== "workspace") return written;
@@ -158,25 +161,25 @@ function writeFilterOfWidget(filter: Fields): Fields {
 const LONG_CHOICE = 15;
 const LISTED = 10;
 
-/** Of a long choice, only the first members are listed with a dashboard or a widget. */
+/** Lists only the first members of a long choice. */
 function listSome(filter: Fields): Fields {
   const members = toList(filter.members);
   return members.length > LONG_CHOICE ? { ...filter, members: members.slice(0, LISTED) } : filter;
 }
 
-/** Whether a client sends back no more of a choice than it was told. */
+/** Whether a client has sent back exactly the listed members of a long choice. */
 export function isListOf(given: readonly unknown[], chosen: readonly unknown[]): boolean {
   const codes = new Set(chosen.map(readCode));
   const isPart = given.every((member) => codes.has(readCode(member)));
   return isPart && given.length === LISTED && chosen.length > LONG_CHOICE;
 }
 
-/** What the server has chosen itself, as in a part of a map, stands there by its codes alone. */
+/** Members that the server has chosen itself, such as those in an area of a map, are sent as codes. */
 function readCode(member: unknown): unknown {
   return typeof member === "string" ? member : toFields(member).value;
 }
 
-/** The year of a period stands beside its name. */
+/** Removes the year from the name of a period, because the year has its own field. */
 function namePeriod({ dateString, ...period }: Fields): Fields {
   return { ...period, dateString: String(dateString).replace(/ \d{4}$/, "") };
 }
@@ -186,7 +189,7 @@ function encodeMember({ value, ...member }: Fields): Fields {
   return { ...member, value: decodeHostCode(code) === undefined ? encodeHostCode(code) : code };
 }
 
-/** Groups of columns have a data index like these, although there are no figures under it. */
+/** Gives groups of columns a `dataIndex`, too, although no figures belong to it. */
 function nameGroups({ headerMap, ...columns }: Fields): Fields {
   if (!headerMap) return columns;
   const headers = Object.entries(toFields(headerMap)).map(([dataIndex, header]) => [
@@ -196,13 +199,16 @@ function nameGroups({ headerMap, ...columns }: Fields): Fields {
   return { ...columns, headerMap: Object.fromEntries(headers) };
 }
 
-/** Rows with headers of their own name these, and so can come in any order. */
+/**
+ * Reverses the rows. If rows have headers, each row contains the id of its header, so servers may send them
+ * in any order.
+ */
 function turnRows(grid: Fields): Fields {
   if (toFields(grid.rows).renderHeaders !== true) return grid;
   return { ...grid, records: toList(grid.records).toReversed() };
 }
 
-/** Rows of the first level, which are named by their members. */
+/** Leaves out the level of rows on the first level, and ids that are the same as the host code. */
 function writeRow({ groupBy, rowId, ...row }: Fields): Fields {
   return {
     ...row,
@@ -211,7 +217,7 @@ function writeRow({ groupBy, rowId, ...row }: Fields): Fields {
   };
 }
 
-/** Each member has its code in one of two fields. */
+/** Puts the code of each member into only one of two fields, because servers use either. */
 function writeMembers({ records, ...page }: Fields): Fields {
   const members = toList(records).map(toFields);
   const write = ({ name, hostcode, value }: Fields, index: number) =>
@@ -219,7 +225,7 @@ function writeMembers({ records, ...page }: Fields): Fields {
   return { ...page, records: members.map(write) };
 }
 
-/** Plain names do, as long as no collection is among them. */
+/** Sends only the names of the dimensions, unless one of the filters is a collection. */
 function nameFilters({ keyDimIdToGlobalFilterInfoMap: infos, ...others }: Fields): Fields {
   const named = Object.entries(toFields(infos)).map(
     ([key, info]) => [key, toFields(info)] as const,

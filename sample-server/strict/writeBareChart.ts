@@ -1,16 +1,18 @@
 import type { ChartType } from "../widgets/charts/chart.ts";
 import { type Fields, toFields, toList } from "../widgets/json.ts";
 
-/** What clients know of a kind of chart, or find elsewhere in it. */
+/**
+ * Fields that servers may leave out in one type of chart, because clients know them or find them elsewhere.
+ */
 interface Habits {
-  /** How series are drawn that don't say it. */
+  /** The type of series that don't contain one. */
   readonly seriesType?: string;
   /** The axis has `names` in place of `categories`. */
   readonly hasNames?: boolean;
-  /** Fields that are left out. */
+  /** Fields of the axis that are left out. */
   readonly xAxis?: readonly string[];
   readonly series?: readonly string[];
-  /** The same for points that stand for one member each. */
+  /** Fields of points that are left out if each point belongs to a single member. */
   readonly data?: readonly string[];
 }
 
@@ -48,7 +50,7 @@ const charts: Readonly<Record<string, Habits>> = {
   gauge: { series: ["seriesId"] },
 } satisfies Readonly<Record<ChartType, Habits>>;
 
-/** Tells each thing about a chart in one place only, and that not always in the first one. */
+/** Sends each property of a chart only once, and not always in the usual place. */
 export function writeBareChart(widget: Fields): Fields {
   const habits = charts[String(widget.type)];
   if (!habits || !widget.chart) return widget;
@@ -76,7 +78,7 @@ export function writeBareChart(widget: Fields): Fields {
   };
 }
 
-/** Nothing about what has no fields. */
+/** Leaves out the field if the object is empty. */
 function tell(name: string, fields: Fields): Fields {
   return Object.keys(fields).length > 0 ? { [name]: fields } : {};
 }
@@ -86,7 +88,7 @@ function findFocus(widgetInfo: unknown): Fields {
   return Number(toFields(paging).selectedIndex ?? -1) < 0 ? {} : { paging, focusHostCode };
 }
 
-/** Of a chart by member, their paths. */
+/** Returns the paths of the members, if the chart shows members. */
 function findMembers([axis]: readonly Fields[]): readonly unknown[] | undefined {
   return axis?.categories ? toList(axis.categoryMemberPaths) : undefined;
 }
@@ -123,18 +125,18 @@ function writeSeries(
   };
 }
 
-/** A line between figures can as well be curved. */
+/** Servers may also draw lines as curves. */
 function nameCurve(type: unknown): unknown {
   return type === "line" ? "spline" : type;
 }
 
-/** Cells of a tree map have the colour of their size, unless they say otherwise. */
+/** Leaves out the `colorValue` of a cell if it is the same as the cell's size. */
 function tellValueOnce({ colorValue, ...cell }: Fields): Fields {
   const isSize = Math.abs(Number(colorValue)) === cell.value;
   return colorValue === undefined || isSize ? cell : { ...cell, colorValue };
 }
 
-/** Those that are left say where they stand. */
+/** The remaining points get their position on the axis. */
 function leaveOutEmptyPoints(points: readonly Fields[]): readonly Fields[] {
   const filled = points.flatMap((point, x) => (point.y === 0 ? [] : [{ x, ...point }]));
   return filled.length < points.length ? filled : points;

@@ -7,7 +7,7 @@ interface Trace {
 
 const MOST = 200;
 
-/** How long the latest requests of the page for large screens took, the newest first. */
+/** The durations of the web viewer's latest requests, with the newest first. */
 export class Traces {
   #newest: readonly Trace[] = [];
 

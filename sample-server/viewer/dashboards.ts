@@ -10,7 +10,7 @@ import { readPlace } from "./dashboard/places.ts";
 import { isTabGroup } from "./dashboard/tabs.ts";
 import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
-/** Dashboards to choose from, and those that are open, by their `sid`. */
+/** Lists and opens dashboards, and changes open ones. These are identified by their `sid`. */
 export const dashboards: ViewerRoutes = {
   "GET api/dashboards": list,
   "POST api/dashboards/:id/open": (call) => openSaved(call, call.path.id),
@@ -43,14 +43,14 @@ export function openSaved({ state, session }: ViewerCall, wanted: string | undef
   return orRefuse(opened.describe());
 }
 
-/** The places of all widgets that a drag has moved, by their ids. */
+/** Stores the positions of all widgets that were moved by one drag. */
 function saveLayout(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
   const places = toList(body.widgets).map(toFields);
   dashboard.moveWidgets(new Map(places.map((place) => [Number(place.id), readPlace(place)])));
   return {};
 }
 
-/** Without a group of tabs, the widget comes to stand on the dashboard's own grid. */
+/** If the request names no group of tabs, the widget moves to the dashboard's own grid. */
 function moveToTab(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const groupId = Number(body.groupId) || 0;
   const group = dashboard.content.widgets.filter(isTabGroup).find(({ id }) => id === groupId);
@@ -61,8 +61,8 @@ function moveToTab(dashboard: OpenDashboard, { path, body }: ViewerCall): unknow
 }
 
 /**
- * The members of one dimension, by its two ids in one text, or the dates of the whole dashboard.
- * What is not named stays as it was.
+ * The request contains either the dates of the whole dashboard, or the members of a dimension. The dimension
+ * is identified by its two ids, such as "1 -1". All other filters stay as they are.
  */
 function filter(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
   const before = dashboard.filters;
@@ -81,7 +81,7 @@ function removeWidget(dashboard: OpenDashboard, { path }: ViewerCall): unknown {
   return {};
 }
 
-/** Widgets that are linked to this one follow. Who selects a member again ends that. */
+/** Selects a member, which linked widgets then follow. Selecting the same member again ends that. */
 function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const widgetId = Number(path.widgetId);
   const { selected } = dashboard.changesOf(widgetId);
@@ -96,12 +96,12 @@ function selectMember(dashboard: OpenDashboard, { path, body }: ViewerCall): unk
   return dashboard.addStep(widgetId, { focusPath }, { selected: isSame ? undefined : member });
 }
 
-/** All filters of the widget come together. */
+/** The request contains all filters of the widget. */
 function filterWidget(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   return dashboard.addStep(Number(path.widgetId), { widgetFilters: body });
 }
 
-/** The step is what the phone client keeps of a pressed button. Of several, the latest one counts. */
+/** Adds the step that the phone client stores for a button. The time shows which button was pressed last. */
 function press(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const step = { ...body, applyDownlevelTime: new Date().toISOString() };
   return dashboard.press(Number(path.widgetId), step);
@@ -113,7 +113,7 @@ function changeType(dashboard: OpenDashboard, { path, body }: ViewerCall): unkno
   );
 }
 
-/** By the label of a choice, as for the dates of the whole dashboard. */
+/** The request contains the label of the dates, such as "Last year". */
 function changeDates(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const dates = findDateChoice(body.date);
   if (!dates) return { errorMessage: "There are no such dates." };

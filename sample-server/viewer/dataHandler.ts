@@ -12,7 +12,7 @@ import { collapseRows, expandRows } from "./grids/rows.ts";
 import { aboutOpen, type ViewerCall } from "./routing.ts";
 import { spawnWidget } from "./spawnWidget.ts";
 
-/** One request about a widget, by its decoded form fields. */
+/** A request about a widget, with its decoded form fields. */
 export interface HandlerCall {
   readonly dashboard: OpenDashboard;
   readonly widgetId: number;
@@ -22,7 +22,7 @@ export interface HandlerCall {
 
 type HandlerAction = (call: HandlerCall) => unknown;
 
-/** By the `action` of the form. */
+/** By the `action` of the request. */
 const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   updateWidgetContext,
   updateDashboardContext: spawnWidget,
@@ -33,7 +33,7 @@ const ACTIONS: Readonly<Record<string, HandlerAction>> = {
   ...columnActions,
 };
 
-/** Does what a form asks for, and answers with the widget as it is then. */
+/** Performs the action that the form contains. Most actions return the changed widget. */
 export function handleData(call: ViewerCall): unknown {
   const { fields } = call;
   const { action = "" } = fields;
@@ -60,7 +60,7 @@ function updateWidgetContext(call: HandlerCall): unknown {
   });
 }
 
-/** Those whose figures are added up, by their codes. */
+/** Returns the host codes of the checked members, whose figures are added up. */
 function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
   const { newlyCheckedMembers, newlyUncheckedMembers } = fields;
   if (newlyCheckedMembers === undefined && newlyUncheckedMembers === undefined) return {};
@@ -71,7 +71,10 @@ function readChecked({ checked = [] }: WidgetChanges, fields: Call["fields"]) {
   return { checked: [...all].filter((code) => !unchecked.has(code)) };
 }
 
-/** One step down to a member, or up again. What was selected and checked belonged to the old place. */
+/**
+ * Reads a step down to a member, or up again. The widget then shows other members, so none of them is
+ * selected or checked.
+ */
 function readStep({ downLevels }: WidgetChanges, call: HandlerCall): Partial<WidgetChanges> {
   const step = call.fields.uplevel === "true" ? { isUplevel: true } : readDrill(call.fields);
   if (!step) return {};
@@ -91,7 +94,7 @@ function readId(text: string | undefined): number | undefined {
   return text && Number.isFinite(Number(text)) ? Number(text) : undefined;
 }
 
-/** Which page of its grid is wanted, and in what order. Another order begins with the first page. */
+/** Reads the page and the sort order of the grid. A new sort order starts with the first page. */
 function readListing(fields: Call["fields"]): Partial<WidgetChanges> {
   const page = Number(fields.newGridPage ?? fields.NewGridPage);
   const [sort] = toList(parse(fields.sort)).map(toFields);

@@ -8,7 +8,7 @@ import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import type { HandlerCall } from "./dataHandler.ts";
 import { inPath, type ViewerRoutes } from "./routing.ts";
 
-/** What widgets show that count who reaches a target. */
+/** The columns of exception widgets, which count the members that reach a target. */
 export const exceptions: ViewerRoutes = {
   "GET api/widgets/exception/:sid/:widgetId/groupColumns": inPath((dashboard, { path }) => {
     const view = findExceptions(dashboard, Number(path.widgetId));
@@ -21,7 +21,7 @@ function findExceptions(dashboard: OpenDashboard, widgetId: number): WidgetView 
   return view?.widget.type === "dimensionexception" ? view : undefined;
 }
 
-/** Shows and hides some of the columns. One at least has to stay. */
+/** Shows and hides columns. At least one must stay visible. */
 export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerCall): unknown {
   const view = findExceptions(dashboard, widgetId);
   const changes = toList(parse(fields.updatedColumnIndices)).map(toFields);
@@ -38,7 +38,10 @@ export function chooseExceptionColumns({ dashboard, widgetId, fields }: HandlerC
   }));
 }
 
-/** The step to those alone that have passed or failed, now or in the period before. */
+/**
+ * Returns a step that shows only the members that have passed or failed, in the current or the previous
+ * period.
+ */
 export function readExceptionStep({ dashboard, widgetId, fields }: HandlerCall): Fields[] {
   const [, result, time] =
     /^(passed|failed)(This|Last)$/.exec(fields.exceptionColumnType ?? "") ?? [];

@@ -37,7 +37,7 @@ async function open(name: string) {
   return {
     sid,
     places: placesOf(widgets),
-    /** Gives the whole dashboard as it is then. */
+    /** Copies widgets from another dashboard, and returns the whole dashboard. */
     async bring(source: string, titles: readonly string[]) {
       const sourceDashboardId = await findId(source);
       const details = await ask("GET", `api/importfromdashboard/details/${sourceDashboardId}`);

@@ -11,7 +11,7 @@ import { isTabGroup } from "./dashboard/tabs.ts";
 import { chooseMembers } from "./filters/chooseMembers.ts";
 import { aboutOpen, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
-/** Parts of one dashboard, to be used in another. */
+/** Copies parts of one dashboard into another. */
 export const importing: ViewerRoutes = {
   "GET api/importfromdashboard/details/:id": (call) =>
     aboutSource(call, call.path.id, describeSource),
@@ -21,7 +21,7 @@ export const importing: ViewerRoutes = {
     ),
 };
 
-/** What a dashboard looks like, by the keys under which it can be copied. */
+/** The settings that can be copied, with the names that users see. */
 const SETTINGS = {
   background: "Background color",
   backgroundImage: "Background picture",
@@ -65,7 +65,7 @@ function describeSource(source: OpenDashboard): unknown {
   };
 }
 
-/** Answers with the whole dashboard, as filters change all of its widgets. */
+/** Returns the whole dashboard, because filters change all of its widgets. */
 function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall): unknown {
   const { body, state } = call;
   const { content } = dashboard;
@@ -87,13 +87,13 @@ function bring(dashboard: OpenDashboard, source: OpenDashboard, call: ViewerCall
   return dashboard.describe();
 }
 
-/** A group of tabs brings along what stands in them. */
+/** If a group of tabs is copied, the widgets in its tabs are copied, too. */
 function withTabs({ widgets }: DashboardContent, ids: readonly number[]): readonly number[] {
   const groups = widgets.filter(isTabGroup).filter(({ id }) => ids.includes(id));
   return [...ids, ...groups.flatMap(({ tabs }) => tabs.flatMap((tab) => tab.widgets))];
 }
 
-/** Copies have ids of their own, and know each other by them. */
+/** Copies get new ids. References between them use these. */
 function addWidgets(
   content: DashboardContent,
   source: DashboardContent,
@@ -153,7 +153,7 @@ type Placed = {
   readonly size: Pick<Place, "width" | "height">;
 };
 
-/** In the order that they had, below all that stands there. */
+/** Places the copies below all existing widgets, in their original arrangement. */
 function placeBelow(
   standing: readonly Placed[],
   source: OpenDashboard,

@@ -2,12 +2,15 @@ import type { ReceivedRequest } from "../requests.ts";
 
 const OF_VIEWER = /^(?:viewer|api\/quickactions)\//i;
 
-/** How many milliseconds a page for large screens wants to wait for an answer longer than it must. */
+/**
+ * Returns for how long the answer must be delayed, in milliseconds. The page of the web viewer sets this in a
+ * cookie.
+ */
 export function latenessOf({ path, headers }: Pick<ReceivedRequest, "path" | "headers">): number {
   return OF_VIEWER.test(path) ? readLateness(headers.cookie) : 0;
 }
 
-/** It wants to wait as long for the code of each view. */
+/** The code of each view is delayed by the same time. */
 export function readLateness(cookies = ""): number {
   const [, milliseconds] = /(?:^|; *)orvane-late=(\d+)/.exec(cookies) ?? [];
   return Number(milliseconds ?? 0);

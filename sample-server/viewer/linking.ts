@@ -3,12 +3,12 @@ import { toList } from "../widgets/json.ts";
 import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 import { inPath, orRefuse, type ViewerCall, type ViewerRoutes } from "./routing.ts";
 
-/** Which widgets follow the member that is in focus in another. */
+/** Sets which widgets follow the focused member of another one. */
 export const linking: ViewerRoutes = {
   "POST api/dashboards/:sid/widgets/:widgetId/widget-linking": inPath(link),
 };
 
-/** Answers with all widgets that follow others than before. */
+/** Returns all widgets that now follow other ones than before. */
 function link(dashboard: OpenDashboard, { path, body }: ViewerCall): unknown {
   const id = Number(path.widgetId);
   const ids = toList(body.widgetIds).map(Number);

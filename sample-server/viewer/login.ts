@@ -3,7 +3,7 @@ import { escapeHtml, showPage, writeSignInForm } from "../pages.ts";
 import type { Call, PublicRoutes } from "../routing.ts";
 import type { ServerState, Session } from "../ServerState.ts";
 
-/** The page for large screens has a sign-in of its own: its requests tell who asks by a cookie. */
+/** The web viewer has its own sign-in. Its requests contain the session in a cookie. */
 export const login: PublicRoutes = {
   "viewer/login": (call) => (call.request.method === "POST" ? signIn(call) : askForName(call)),
   "viewer/logout": signOut,
@@ -11,7 +11,7 @@ export const login: PublicRoutes = {
 
 const COOKIE = "orvane-viewer";
 
-/** Some requests name their session in a header, as all of the phone client do. */
+/** Some requests contain the session in a header instead, like all those of the phone client. */
 export function findSession({ request, state }: Pick<Call, "request" | "state">) {
   const { instanceid, cookie = "" } = request.headers;
   return findIn(state, instanceid) ?? findIn(state, readCookie(cookie));
@@ -26,7 +26,7 @@ function readCookie(cookies: string): string | undefined {
   return own?.slice(COOKIE.length + 1);
 }
 
-/** Those that this page can show, as positions in the list of all. */
+/** The indexes of the data sets that the web viewer can show. */
 const OFFERED = [DATA_SET.standard, DATA_SET.strict];
 
 function askForName({ base, state, fields }: Call, refusal = ""): Response {
@@ -69,7 +69,10 @@ function leadTo(location: string, instanceId: string): Response {
   return new Response(null, { status: 303, headers });
 }
 
-/** Back to where the user came from, if that is a page of this server. Others could be a trap. */
+/**
+ * Returns the page from which the user came, if it belongs to the web viewer. Others are ignored, because a
+ * link could use them to lead users to a malicious site.
+ */
 function findReturn(base: string, returnUrl = ""): string {
   const start = `${base}/viewer/`;
   const wanted = URL.canParse(returnUrl, start) ? new URL(returnUrl, start).href : start;

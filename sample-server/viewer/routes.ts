@@ -25,7 +25,7 @@ import { session } from "./session.ts";
 import { answerBarely } from "./strict/answerBarely.ts";
 import { readIds } from "./strict/textIds.ts";
 
-/** All that the page for large screens asks for. A further resource is a file of its own, named here. */
+/** All requests of the web viewer. Each resource has its own file, and is listed here. */
 const routes: ViewerRoutes = {
   "POST DataHandler.ashx": handleData,
   ...session,
@@ -50,7 +50,7 @@ const routes: ViewerRoutes = {
   ...lookups,
 };
 
-/** A lost session is 401 here, with which the page leads to its sign-in. */
+/** If the session has expired, the status is 401, and the page leads to its sign-in. */
 export function answerViewer(call: Call): unknown {
   const found = findSession(call);
   if (!found) return refuse(401, "The session has expired.");

@@ -6,21 +6,21 @@ import type { OpenDashboard } from "./dashboard/OpenDashboard.ts";
 
 export interface ViewerCall extends Call {
   readonly session: Session;
-  /** The parts of the path that its route has names for. */
+  /** The parts of the path that the route names, such as `sid`. */
   readonly path: Readonly<Record<string, string>>;
   /** The fields of a JSON body. */
   readonly body: Fields;
 }
 
 /**
- * By method and path below `/server/viewer/`, such as `GET api/dashboards/:sid`. Each resource is a
- * file with routes of its own; `routes.ts` lists them.
+ * By method and path below `/server/viewer/`, such as `GET api/dashboards/:sid`. Each resource has its own
+ * file with routes, and `routes.ts` lists them.
  */
 export type ViewerRoutes = Readonly<
   Record<`${"GET" | "POST" | "DELETE"} ${string}`, (call: ViewerCall) => unknown>
 >;
 
-/** Gives what answers a request, or nothing. */
+/** Returns a function that answers the request. Undefined if no route matches. */
 export function findViewerRoute(
   routes: ViewerRoutes,
   call: Call & { session: Session },
@@ -35,8 +35,8 @@ export function findViewerRoute(
 }
 
 /**
- * For requests about an open dashboard, which is named by its handle. What its figures don't allow
- * is a failed request.
+ * For requests about an open dashboard, which is identified by its handle. An answer with an `errorMessage`
+ * gets the status 400.
  */
 export function aboutOpen(
   { state, session }: ViewerCall,
@@ -48,7 +48,7 @@ export function aboutOpen(
   return orRefuse(answer(dashboard));
 }
 
-/** The same for routes that have its handle as `:sid`. */
+/** Like `aboutOpen`, for routes that contain the handle as `:sid`. */
 export const inPath =
   (answer: (dashboard: OpenDashboard, call: ViewerCall) => unknown) => (call: ViewerCall) =>
     aboutOpen(call, call.path.sid, (dashboard) => answer(dashboard, call));

@@ -7,15 +7,15 @@ import type { HandlerCall } from "./dataHandler.ts";
 
 const UNITS: readonly TimeUnit[] = ["year", "quarter", "month", "week", "day"];
 
-/** Puts a further widget beside one, about the date or the member that was chosen there. */
+/** Adds a widget about the date or member that the user has chosen in another widget. */
 export function spawnWidget({ dashboard, fields, company }: HandlerCall): unknown {
   const sourceId = Number(fields.sourceWidgetId);
   const source = dashboard.content.widgets.filter(isDataWidget).find(({ id }) => id === sourceId);
   if (!source) return { errorMessage: "This widget is not on the dashboard any more." };
   const { keyMemberName = "", newWidgetType = "comparative" } = fields;
-  // Menus and double clicks write it in different ways.
+  // Menus and double clicks send this field under different names.
   const startdate = fields.startdate ?? fields.startDate ?? "";
-  // Of two dates that are compared, the first is what it is about.
+  // If two dates are compared, the first one counts.
   const dates = findPeriod(company.days, startdate.split(" vs. ")[0] ?? "");
   const about = keyMemberName || startdate;
   const widget: DataWidget = {

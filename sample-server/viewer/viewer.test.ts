@@ -38,7 +38,7 @@ async function open(name: string) {
 
 type Widget = { id: number; otherWidgets?: Widget[]; [field: string]: unknown };
 
-/** The first column of its grid. */
+/** Returns the names in the first column of the widget's grid. */
 const membersOf = ({ swapGrid }: Widget) =>
   (swapGrid as { records: { member: string }[] }).records.map(({ member }) => member);
 

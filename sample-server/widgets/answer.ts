@@ -34,7 +34,7 @@ export function isDataWidget(widget: WidgetDefinition): widget is DataWidget {
   return "measures" in widget;
 }
 
-/** The widget without its data, which the client asks for as soon as somebody is to see it. */
+/** Describes the widget without its data, which clients request when it becomes visible. */
 export function announceWidget(widget: WidgetDefinition, parameter: Fields): WidgetAnswer {
   const { id, type, title } = widget;
   const linkedSourceWidgets = isDataWidget(widget) && widget.linkedTo;
@@ -50,8 +50,8 @@ export function announceWidget(widget: WidgetDefinition, parameter: Fields): Wid
 }
 
 /**
- * A widget of figures as a chart or as a grid. The other form, if the client has it, is out of date
- * from then on; only by turning the widget from one to the other nothing gets older.
+ * Describes the widget as a chart or as a grid. This also marks the other mode as outdated, unless the user
+ * has only switched between them (`isSwitch`).
  */
 export function loadWidget(
   widget: DataWidget,
@@ -111,14 +111,14 @@ function loadGrid(view: WidgetView, context: object) {
   };
 }
 
-/** Older servers leave it to clients where the columns of unfolded rows stand. */
+/** Older servers don't send the order of the columns in expanded rows. */
 function describeOrder(view: WidgetView) {
   return view.hasOlderGrids ? {} : { columnGroupOrder: orderColumns(view) };
 }
 
 const NO_FIGURES = { message: "There are no figures for this selection." };
 
-/** Only the rows that a user has just unfolded in a grid. */
+/** Returns only the rows below the one that the user has expanded. */
 export function expandWidget(
   widget: DataWidget,
   parameter: Fields,
@@ -134,7 +134,7 @@ export function loadContent(widget: ContentWidget): WidgetAnswer {
   return { ...announceWidget(widget, {}), isLoaded: true };
 }
 
-/** `isApplied` says whether the dates and filters of the button are in force. */
+/** `isApplied` means that the dates and filters of the button are active. */
 export function loadButton(
   widget: ButtonWidget,
   company: Company,
@@ -187,7 +187,7 @@ function describeProperties(widget: WidgetDefinition, parameter: Fields) {
   };
 }
 
-/** Of a widget that a page draws. */
+/** Whether a widget that a page draws is shown as a grid. */
 function showsGrid({ customVisualizationOptions }: Fields): boolean {
   return toFields(customVisualizationOptions).showGrid === true;
 }

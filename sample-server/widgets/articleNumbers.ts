@@ -2,7 +2,7 @@ import type { Dimension, Member } from "../company/dimensions.ts";
 import type { GridRecord } from "./records.ts";
 import type { WidgetView } from "./view.ts";
 
-/** The column with the numbers that stand on the products. */
+/** The column with the numbers of the products' barcodes. */
 const COLUMN = {
   dataIndex: "kdesc_article",
   text: "Article Number",
@@ -31,8 +31,9 @@ function isOfProducts(dimension: Dimension | undefined): boolean {
 }
 
 /**
- * Numbers that begin with 2 are for a shop's own use, so they are nobody's. Some goods still have the
- * ten digits of an overseas maker, and a few the eight of an old till, which no longer reads them.
+ * Returns the number of a product. Numbers that start with 2 are for a shop's own use, so they belong to no
+ * real product. Most have 13 digits. Some have ten, like codes from overseas without their first and last
+ * digit. A few have eight, which clients can't show as a barcode.
  */
 function numberOf(position: number): string {
   const digits = String(100_000 + ((position * 7919) % 900_000));

@@ -1,12 +1,12 @@
 import type { Measure } from "../company/measures.ts";
 
-/** Other ways to count money, which the author of a widget can choose. */
+/** Conversions of amounts that the designer of a widget can choose. */
 const CONVERSIONS = {
   netOfTax: { name: "Without VAT (21%)", factor: 1 / 1.21 },
   plannedRate: { name: "At the planned rate (1.04)", factor: 1 / 1.04 },
 } as const;
 
-/** What one can choose beside the euros in which the company counts. */
+/** Currencies that users can choose instead of the euro. */
 const CURRENCIES: Readonly<Record<string, { readonly sign: string; readonly factor: number }>> = {
   gbp: { sign: "£", factor: 0.85 },
   usd: { sign: "$", factor: 1.1 },

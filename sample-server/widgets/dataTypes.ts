@@ -1,33 +1,33 @@
 import type { Fields } from "./json.ts";
 
-/** What a type of widget that shows figures means, apart from how its chart is drawn. */
+/** The properties of a type of widgets with figures, except for how its chart is drawn. */
 interface DataType {
-  /** Among what a dashboard can have, as clients learn at the sign-in. Others are set up elsewhere. */
+  /** Set if users can add widgets of this type. Clients get the list at the sign-in. */
   readonly listed?: {
-    /** As the server writes it there, which is not how it writes it with a widget. */
+    /** The spelling in this list, which differs from that in widgets. */
     readonly widgetType: string;
     readonly displayName: string;
-    /** Explore mode cannot make one. */
+    /** Users can't create this type in explore mode. */
     readonly isFixed?: boolean;
   };
-  /** It cannot be opened in explore mode. */
+  /** Widgets of this type can't be opened in explore mode. */
   readonly hasNoExploreMode?: boolean;
-  /** It shows one figure, or one after the other, whatever it is grouped by. */
+  /** It shows a single figure or its development, but never several members. */
   readonly hasNoMembers?: boolean;
-  /** Its chart goes on from date to date. */
+  /** Its chart has a time axis. */
   readonly isOverTime?: boolean;
-  /** It has room for one measure, and the one that was shown last wins. */
+  /** It shows a single measure, which is the one that the user has made visible last. */
   readonly hasOneMeasure?: boolean;
-  /** The forms that a user can give to its chart. The first is the usual one. */
+  /** The chart types between which users can choose. The first is the default. */
   readonly forms?: readonly ChartForm[];
-  /** Its sign in the picture of a dashboard, if that has no columns. */
+  /** Its symbol in the image of a dashboard. By default, columns. */
   readonly sign?: "ring" | "curve" | "areas";
 }
 
 export interface ChartForm {
   readonly name: string;
   readonly display: string;
-  /** How such a chart differs from the others of its widget. */
+  /** The widget's properties with this chart type. */
   readonly properties: Fields;
 }
 

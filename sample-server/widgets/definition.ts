@@ -10,15 +10,15 @@ import type { WidgetView } from "./view.ts";
 interface Widget {
   readonly id: number;
   readonly title: string;
-  /** Display properties that go to the client as they are. */
+  /** Display properties, which clients get unchanged. */
   readonly properties?: Readonly<Record<string, unknown>>;
-  /** Dashboards that tell more, by their paths in the catalogue. */
+  /** Links to other dashboards, with their paths in the catalogue. */
   readonly dashboardLinks?: readonly { readonly title: string; readonly path: string }[];
-  /** Takes the place of what the server would answer otherwise. */
+  /** Fields that replace those of the server's usual answer. */
   readonly answer?: Readonly<Record<string, unknown>>;
 }
 
-/** A page that a designer wrote for the figures of one widget. */
+/** A page that a designer has written to show the figures of a widget. */
 interface CustomPage {
   readonly name: string;
   readonly write: (view: WidgetView) => string;
@@ -28,47 +28,53 @@ interface CustomPage {
 export interface DataWidget extends Widget {
   readonly type: DataTypeName;
   readonly measures: readonly [MeasureId, ...MeasureId[]];
-  /** All that a user has in the list of measures, the hidden ones too, in order. */
+  /** All measures in the user's list, including hidden ones, in this order. */
   readonly listedMeasures?: readonly MeasureId[];
-  /** Those that showed before the widget became one with room for a single measure. */
+  /** The measures that were visible before the widget got a type that shows a single one. */
   readonly measuresBefore?: readonly MeasureId[] | undefined;
-  /** How many of the user's steps these lists know already. */
+  /** The number of the user's steps that these lists already contain. */
   readonly measureSteps?: number;
-  /** What it is grouped by, followed by the levels that drilling down leads to. */
+  /** The dimension by which the widget is grouped, followed by the levels for drilling down. */
   readonly by?: readonly DimensionId[];
-  /** By its name, a collection whose members alone count as long as the widget is grouped by the first. */
+  /**
+   * The name of a collection. As long as the widget is grouped by its first dimension, only the members of
+   * this collection count.
+   */
   readonly collection?: string;
-  /** A second breakdown of each member: stacked columns, the inner cells of a cross tab. */
+  /**
+   * A second dimension, which divides each member: into parts of stacked columns, or into the inner cells of
+   * a cross tab.
+   */
   readonly crossBy?: DimensionId;
-  /** The year to date, if nothing else is said. */
+  /** By default, the year to date. */
   readonly dates?: DateChoice | DateRange;
-  /** Further dates, each with figures of its own. For widgets that know of several. */
+  /** Further dates with their own figures, for types of widgets that can show several. */
   readonly moreDates?: readonly (DateChoice | DateRange)[];
-  /** What a user has made of these dates. */
+  /** The dates after the user's changes. */
   readonly dateSetups?: readonly DateSetup[];
-  /** Has the same dates as all others of the dashboard that say so. */
+  /** All widgets of the dashboard with this property have the same dates. */
   readonly sharesDates?: boolean;
-  /** Steps of a time axis, or the columns of a grid. */
+  /** The unit of the time axis, or of the columns in a grid. */
   readonly unit?: TimeUnit;
-  /** Shows the same days of the year before beside each figure. */
+  /** Compares each figure with that of the same days a year before. */
   readonly isCompared?: boolean;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
-  /** By what a user can filter this widget alone, beside `members`. */
+  /** Dimensions by which users can filter this widget, in addition to those of `members`. */
   readonly filters?: readonly DimensionId[];
-  /** Widgets whose focused members this one is about. */
+  /** Widgets whose focused member this one follows. */
   readonly linkedTo?: readonly number[];
-  /** What is set for the whole dashboard does not count here. */
+  /** The dates and filters of the whole dashboard don't apply to this widget. */
   readonly ignoresDates?: boolean;
   readonly ignoresFilters?: boolean;
   readonly conversions?: readonly ConversionId[];
   readonly mode?: "grid";
-  /** How a measure is drawn that differs from the chart's own form. */
+  /** Measures that are drawn differently from the rest of the chart. */
   readonly drawnAs?: Readonly<Partial<Record<MeasureId, "line" | "column" | "area" | "marker">>>;
   /** Fixed limits of the first value axis. */
   readonly limits?: { readonly min?: number; readonly max?: number };
-  /** An exception widget counts which members of a finer dimension reach a target. */
+  /** For exception widgets: counts the members of a finer dimension that reach a target. */
   readonly target?: { readonly atLeast: number; readonly counted: DimensionId };
-  /** Whether those who pass or fail are left out. */
+  /** Contains "passed" or "failed" if these members are left out. */
   readonly hiddenExceptions?: readonly string[];
   /** Where the scale of a gauge begins, turns yellow, turns green and ends. */
   readonly scale?: readonly [number, number, number, number];
@@ -76,31 +82,31 @@ export interface DataWidget extends Widget {
     readonly isSwapped?: boolean;
     readonly pinned?: readonly string[];
     readonly pageSize?: number;
-    /** So many of those below an expanded member come at first. */
+    /** The number of rows that appear at first below an expanded one. */
     readonly mostChildren?: number;
     /** Adds rows that compare the page with all members. */
     readonly hasAllSummaries?: boolean;
-    /** The headers offer what else can be shown. For grids that compare two periods. */
+    /** The headers have menus for choosing columns. For grids that compare two periods. */
     readonly hasMenus?: boolean;
-    /** Products have a column with what stands on them for scanners. */
+    /** Products have a column with the numbers of their barcodes. */
     readonly hasArticleNumbers?: boolean;
-    /** By data index, columns that a user has switched on or off. */
+    /** Columns that a user has shown or hidden, by their data index. */
     readonly columns?: Readonly<Record<string, boolean>>;
-    /** Measures that are followed by what they are worked out from. */
+    /** Columns that are followed by the figures from which they are calculated. */
     readonly expanded?: readonly string[];
-    /** Changes its columns as a user wants them. */
+    /** Applies the user's column settings. */
     readonly arrange?: (columns: Columns, view: WidgetView) => Columns;
   };
-  /** The page that draws it in place of a chart. Its other face is a grid. */
+  /** This page is shown instead of a chart. Users can still switch to the grid. */
   readonly page?: CustomPage;
-  /** Draws a small chart for each member of a dimension, line by line. */
+  /** Draws a small chart for each member of a dimension, row by row. */
   readonly trellis?: {
     readonly by: DimensionId;
     readonly rows: number;
     readonly columns: number;
     readonly hasBorder?: boolean;
   };
-  /** The text with which the server refuses to compute this widget. */
+  /** If set, the server refuses to calculate this widget, with this message. */
   readonly failure?: string;
 }
 
@@ -112,9 +118,9 @@ export interface ContentWidget extends Widget {
 export interface ButtonWidget extends Widget {
   readonly type: "button";
   readonly navigationUrl?: string;
-  /** The dashboard to which it leads, by its path in the catalogue. */
+  /** The path of the dashboard that the button opens. */
   readonly opens?: string;
-  /** What the button applies to the whole dashboard. */
+  /** The dates and members that the button applies to the whole dashboard. */
   readonly dates?: DateChoice;
   readonly members?: Readonly<Partial<Record<DimensionId, readonly string[]>>>;
 }
@@ -124,7 +130,7 @@ export interface TabWidget extends Widget {
   readonly tabs: readonly {
     readonly tabName: string;
     readonly widgets: readonly number[];
-    /** Its background. */
+    /** The background of the tab. */
     readonly properties?: Readonly<Record<string, unknown>>;
   }[];
 }

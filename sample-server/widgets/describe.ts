@@ -7,7 +7,10 @@ import { describePath } from "./drills/viewerPath.ts";
 import { describeTooltip, writeTooltip } from "./tooltip.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
 
-/** What a client needs beside the figures: where the user stands, and what can be done from there. */
+/**
+ * Returns what a client needs besides the figures: the current level of the widget, and what the user can do
+ * there.
+ */
 export function describe(view: WidgetView) {
   const { company, drill, by, widget, features } = view;
   const levels = drill.levels.map((dimension, index) => ({

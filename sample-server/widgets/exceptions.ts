@@ -3,18 +3,18 @@ import type { Dimension } from "../company/dimensions.ts";
 import { ask, type Filter, type Row, valueIn } from "../company/query.ts";
 import type { WidgetView } from "./view.ts";
 
-/** How many members were looked at, and how many of them reach the target. */
+/** The number of members with a figure, and of those that reach the target. */
 export interface Count {
   readonly passed: number;
   readonly all: number;
 }
 
-/** What an exception widget counts. */
+/** Returns the dimension whose members an exception widget counts. */
 export function countedIn({ company, widget }: WidgetView): Dimension {
   return company.dimensions[widget.target?.counted ?? "store"];
 }
 
-/** The figures of those that are counted, next to each other for each member of `by`. */
+/** Returns the figures of the counted members. Those below the same member of `by` follow one another. */
 export function askCounted(
   view: WidgetView,
   by: readonly Dimension[],
@@ -35,7 +35,7 @@ export function countPassed(view: WidgetView, rows: readonly Row[], period = 0):
   return { passed: values.filter((value) => value >= atLeast).length, all: values.length };
 }
 
-/** The same for each member of a dimension, in its order. */
+/** Like `countPassed`, for each member of a dimension. */
 export function countByMember(
   view: WidgetView,
   by: Dimension,

@@ -1,4 +1,4 @@
-/** What comes from a client may have any form; these give what can be read of it. */
+/** An object from a client. Its fields can have any type, so check them before use. */
 export type Fields = Readonly<Record<string, unknown>>;
 
 export function toFields(value: unknown): Fields {

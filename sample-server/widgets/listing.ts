@@ -10,16 +10,16 @@ export interface Sort {
   readonly field: string;
   readonly isAscending: boolean;
   readonly column: Column | undefined;
-  /** By the codes of the members in place of their names. */
+  /** Sorts by the members' codes instead of their names. */
   readonly isByCode?: boolean;
-  /** What decides, one after the other, among members that are alike. */
+  /** Further sort orders, for members that are equal in this one. */
   readonly others?: readonly Sort[];
 }
 
-/** As the user has asked for it, by one field or by several, else the largest figures first. */
+/** Returns the sort order that the user has chosen. By default, the largest figures are first. */
 export function readSort(view: WidgetView, columns: readonly Column[]): Sort {
   const { parameter, measures, hasOlderGrids } = view;
-  // Wherever its column stands, the first measure is what the widget is about.
+  // The first measure is the main one, even if its column has been moved.
   const main = columns.find(({ measure }) => measure === measures[0]) ?? columns[0];
   if (hasOlderGrids) return findSort(readSeries(parameter.sort), columns, main);
   if (!Array.isArray(parameter.sort)) return findSort(parameter.sort, columns, main);
@@ -50,8 +50,8 @@ export function describeSort({ field, isAscending, isByCode }: Sort) {
 export function sortMembers(rows: readonly MemberRow[], sort: Sort): MemberRow[] {
   const { others = [] } = sort;
   if (others.length === 0) return sortBy(rows, sort, readExactly);
-  // Sorting leaves what is alike in its order, so the most important field comes last. Alike is
-  // what looks so: exact figures hardly ever are.
+  // Sorting keeps the order of equal members, so sort by the most important field last. Compare the rounded
+  // figures, because exact ones are hardly ever equal.
   return [sort, ...others].reduceRight(
     (sorted, one) => sortBy(sorted, one, readAsShown),
     [...rows],
@@ -84,7 +84,7 @@ function sortBy(
 
 const PAGE_SIZE = 50;
 
-/** A client asks for a longer page to see more rows. */
+/** To show more rows, clients request a longer page. */
 export function readPageSize({ grid }: DataWidget, { gridPageSize }: Fields): number {
   return typeof gridPageSize === "number" ? gridPageSize : (grid?.pageSize ?? PAGE_SIZE);
 }

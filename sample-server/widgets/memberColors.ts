@@ -1,6 +1,6 @@
 import type { Dimension } from "../company/dimensions.ts";
 
-/** For what is drawn in several places, and has to be known again. */
+/** Colours for members and series that appear in several charts. */
 export const COLORS = [
   "#5179D6",
   "#66CC66",
@@ -14,10 +14,13 @@ export const COLORS = [
   "#2FA675",
 ];
 
-/** For all others together, who are nobody in particular. */
+/** The colour of all remaining members together. */
 const OTHERS = "#8E9AA6";
 
-/** A member of few has the same colour in all charts, whatever its place there. */
+/**
+ * Returns the same colour for a member in all charts, if the dimension doesn't have more members than there
+ * are colours.
+ */
 export function colorOfMember({ members }: Dimension, position: number): { color?: string } {
   if (position < 0) return { color: OTHERS };
   const color = members.length <= COLORS.length ? COLORS[position] : undefined;

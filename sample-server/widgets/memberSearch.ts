@@ -6,14 +6,14 @@ import { listMembers, type WidgetView } from "./view.ts";
 const MOST_RESULTS = 1000;
 
 /**
- * Finds members for a user to choose from: of one of the widget's filters, or of what the widget is
- * grouped by. Those that other filters leave without figures are not offered.
+ * Finds members for a filter of the widget, or for its group-by. Members are left out if other filters leave
+ * them without figures.
  */
 export function searchMembers(view: WidgetView, fields: Readonly<Record<string, string>>) {
   const filtered = readDimension(view.company, parse(fields.filterItem));
   const dimension = filtered ?? view.by;
   if (!dimension) return { memberSearchResults: [], selectedMemberResults: [] };
-  // Another region may be chosen whatever stores are.
+  // Ignore filters of the same key, so that the user can choose another region even if stores are filtered.
   const others = view.filters.filter((filter) =>
     filtered ? filter.dimension.key !== filtered.key : filter.dimension !== dimension,
   );

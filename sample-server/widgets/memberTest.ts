@@ -1,7 +1,7 @@
 import type { Member } from "../company/dimensions.ts";
 import type { Fields } from "./json.ts";
 
-/** Whether a member is one that a client searches for. An empty text finds all. */
+/** Returns a function that checks whether a member matches the search. An empty text matches all members. */
 export function makeMemberTest(search: Fields): (member: Member) => boolean {
   const fold = (text: string) => (search.isCaseSensitive === true ? text : text.toLowerCase());
   const wanted = fold(String(search.searchText ?? ""));
@@ -11,7 +11,7 @@ export function makeMemberTest(search: Fields): (member: Member) => boolean {
   };
 }
 
-/** The same search, as requests put it that have no field of their own for it. */
+/** Converts separate form fields into the format that `makeMemberTest` needs. */
 export function readSearch(text: unknown, how: Fields): Fields {
   const isSet = (name: string) => String(how[name]) === "true";
   return {

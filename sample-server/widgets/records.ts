@@ -10,7 +10,7 @@ export function writeValues(columns: readonly Column[], row: Row): GridRecord {
   return Object.assign({}, ...columns.map((column) => writeValue(column.dataIndex, column, row)));
 }
 
-/** A cell as it is shown; good and bad news get an arrow in their colour. */
+/** Returns the fields of a cell. Good and bad figures get an arrow in their colour. */
 export function writeValue(name: string, column: Column, row: Row): GridRecord {
   const { measure, read, format, decimals, rate, write } = column;
   if (write) return { [name]: write(row) };
@@ -25,12 +25,15 @@ export function writeValue(name: string, column: Column, row: Row): GridRecord {
   };
 }
 
-/** One for all values of a measure: in red it points down, or up where less is better. */
+/**
+ * Returns the arrow for all figures of a measure. If it is red, it points down, or up if lower figures are
+ * better.
+ */
 export function arrowFor({ isBurden }: Measure): string {
   return isBurden ? "arrow-swapped" : "arrow";
 }
 
-/** The rows at the end: all members together, and what one of them has on average. */
+/** Returns the rows below the members, such as the total and the average. */
 export function summarize(
   {
     view,
@@ -72,7 +75,7 @@ export function summarize(
   ];
 }
 
-/** Only what adds up has a share. */
+/** Only measures that can be added up have shares. */
 function writeShares(columns: readonly Column[], part: Row, whole: Row): GridRecord {
   const additive = columns.filter(
     ({ measure: { unit }, rate, write }) =>

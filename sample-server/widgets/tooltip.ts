@@ -10,7 +10,7 @@ import { makeColumns } from "./grids/columns.ts";
 import { readSort } from "./listing.ts";
 import { drawsMembers, type WidgetView } from "./view.ts";
 
-/** What a widget shows and how it was set up, for a client to tell its user. */
+/** Describes what the widget shows and its settings. Clients show this to the user. */
 export function describeTooltip(view: WidgetView) {
   const { company, widget, range, rangeBefore, by, features } = view;
   const groupBys = listGroupBys(view).map((dimension) => describeDimension(company, dimension));
@@ -18,7 +18,7 @@ export function describeTooltip(view: WidgetView) {
   return {
     title: widget.title,
     ...(by && { groupBy: describeDimension(company, by) }),
-    // Without the feature, there is no second one.
+    // Without `newBreadcrumb`, clients expect a single group-by.
     ...(by && features.newBreadcrumb && { groupBys }),
     ...(drawsMembers(view) && { sortInfo: describeOrder(view) }),
     ...(filters.length > 0 && { filters }),
@@ -52,7 +52,10 @@ function describeOrder(view: WidgetView): string {
   return `${title}, ${isAscending ? "ascending" : "descending"}`;
 }
 
-/** By dimension, as several filters may be about the same one; then those of single dates. */
+/**
+ * Groups the filters by dimension, because several may have the same one. Then follow the filters that apply
+ * only to some dates.
+ */
 function describeFilters({ company, filters, setups }: WidgetView) {
   const dimensions = [...new Set(filters.map(({ dimension }) => dimension))];
   return [
@@ -62,7 +65,7 @@ function describeFilters({ company, filters, setups }: WidgetView) {
     })),
     ...setups.flatMap((setup) =>
       (setup.range.filters ?? []).map((filter) => ({
-        // Without ids, as clients look up by them what holds for the whole widget.
+        // Leave out the ids, because clients use them to find the filters of the whole widget.
         keyDim: { keyDescription: `${filter.dimension.name} (${nameSetup(setup)})` },
         filters: [describeFilter(filter)],
       })),
@@ -77,7 +80,7 @@ function describeFilter(filter: Filter) {
   };
 }
 
-/** The same in one text, from which clients take the dates. */
+/** Returns a description of the widget as text, from which clients read the dates. */
 export function writeTooltip(view: WidgetView): string {
   const { range, rangeBefore, widget, features, setups } = view;
   const write = (dates: Period) => escapeHtml(nameFiltered(formatRange(dates), dates));

@@ -26,51 +26,51 @@ import { type Drill, replay } from "./drills/drill.ts";
 import { selectMember, toFilters, type WidgetFilter } from "./drills/selections.ts";
 import { type Fields, toFields, toList } from "./json.ts";
 
-/** A filter that another widget has set by its focus; `source` is the title of that widget. */
+/** A filter for the focused member of another widget. `source` is the title of that widget. */
 interface LinkedFilter extends Filter {
   readonly source: string;
 }
 
-/** What holds for every widget of an open dashboard. */
+/** What applies to every widget of an open dashboard. */
 export interface Surroundings {
   readonly company: Company;
   readonly features: Readonly<Record<string, boolean>>;
-  /** The address that clients fetch maps from. */
+  /** The address from which clients load maps. */
   readonly mapService?: string | undefined;
-  /** Grids come in the form of older servers. */
+  /** Grids have the format of older servers. */
   readonly hasOlderGrids?: boolean | undefined;
-  /** In which the user wants to see amounts. */
+  /** The currency in which the user wants to see amounts. */
   readonly currencyId?: string | undefined;
   /** The dashboard's own filters. */
   readonly filters: readonly Filter[];
-  /** The year at whose prices the widget shows everything. */
+  /** The year whose prices the widget uses. */
   readonly prices?: number | undefined;
-  /** Takes the place of the widgets' own dates. */
+  /** Replaces the widgets' own dates. */
   readonly dates?: DateChoice | undefined;
-  /** The members in focus in those widgets that this one follows. */
+  /** The focused members of the widgets that this one follows. */
   readonly linked?: readonly LinkedFilter[];
 }
 
-/** What a widget is to show, after all that its user has done to it. */
+/** What a widget shows in its current state. */
 export interface WidgetView extends Surroundings {
   readonly widget: DataWidget;
   readonly parameter: Fields;
   readonly measures: readonly [Measure, ...Measure[]];
   readonly drill: Drill;
-  /** All that narrows what it shows, the dashboard's own filters too. */
+  /** All filters that apply to the widget, including those of the dashboard. */
   readonly filters: readonly Filter[];
-  /** What it is grouped by. */
+  /** The dimension by which the widget is grouped. */
   readonly by: Dimension | undefined;
   readonly crossBy: Dimension | undefined;
-  /** All dates that it shows; the first of them are `range`. */
+  /** All dates that the widget shows. `range` contains those of the first setup. */
   readonly setups: readonly (DateSetup & { readonly range: Period })[];
   readonly range: Period;
   readonly rangeBefore: Period;
-  /** The steps of its time axis, and the columns of its grid. */
+  /** The unit of the time axis, or of the columns in the grid. */
   readonly unit: TimeUnit | undefined;
 }
 
-/** `parameter` is what the client remembers of this widget. */
+/** `parameter` is the state of the widget, as the client has sent it. */
 export function lookAt(
   widget: DataWidget,
   parameter: Fields,
@@ -115,7 +115,7 @@ export function lookAt(
   };
 }
 
-/** What a widget is grouped by before its user has done anything to it. */
+/** Returns the group-bys that the widget has from the start. */
 export function listLevels(company: Company, { by = [], collection }: DataWidget): Dimension[] {
   const [first, ...others] = by.map((id): Dimension => company.dimensions[id]);
   if (!first) return [];
@@ -127,7 +127,7 @@ function isOfAllDates({ dateSetupId }: WidgetFilter): boolean {
   return dateSetupId === undefined;
 }
 
-/** With what filters these dates of a widget alone. */
+/** Adds the filters that apply only to these dates. */
 function filterDates(
   { filters }: Drill,
   id: string | undefined,
@@ -137,20 +137,23 @@ function filterDates(
   return own.length > 0 ? { first, last, filters: own } : { first, last };
 }
 
-/** After a drill, another dimension takes the place of one that the widget is now grouped by. */
+/**
+ * Returns the second dimension. After a drill, the widget may already be grouped by it. Then, another one
+ * replaces it.
+ */
 function findCrossBy({ crossBy, levels }: Drill, { dimensions }: Company): Dimension | undefined {
   const candidates = [crossBy, ...levels, dimensions.department, dimensions.region];
   return candidates.find((dimension) => dimension && dimension !== levels[0]);
 }
 
-/** Some charts show one figure, or one after the other, whatever the widget is grouped by. */
+/** Whether the chart shows members. Some types only show a single figure, or its development. */
 export function drawsMembers({ by, widget }: WidgetView): boolean {
   return by !== undefined && !DATA_TYPES[widget.type].hasNoMembers;
 }
 
 function readRange(value: unknown): DateRange | undefined {
   const { item1, item2 } = toFields(value);
-  // A date is meant as it was written, wherever client and server are.
+  // Ignore the time and its zone, so that the dates are the same wherever client and server are.
   const [first = 0, last = 0] = [item1, item2].map((date) => toDay(String(date).slice(0, 10)));
   return first <= last ? { first, last } : undefined;
 }
@@ -160,7 +163,7 @@ export interface MemberRow {
   readonly row: Row;
 }
 
-/** The figures of all members that have any, in the order of the dimension. */
+/** Returns the members that have figures, in the order of the dimension. */
 export function listMembers(
   view: WidgetView,
   dimension: Dimension,
@@ -174,7 +177,7 @@ export function listMembers(
   });
 }
 
-/** The figures of a widget that shows no members: all that passes its filters. */
+/** Returns the sum of everything that passes the widget's filters. */
 export function askForAll(view: WidgetView, periods: readonly Period[]): MemberRow {
   const { company, measures, drill, by } = view;
   const filters = [...view.filters, ...(by ? keepToCollection(by) : [])];

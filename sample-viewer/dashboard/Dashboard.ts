@@ -13,12 +13,12 @@ import { type Place, ViewerWidget } from "./ViewerWidget.ts";
 
 const HANDLER = "DataHandler.ashx";
 
-/** The open dashboard. The server keeps what was done to it under its `sid`. */
+/** The open dashboard. The server stores the user's changes to it under its `sid`. */
 export class Dashboard {
   readonly record: ViewerRecord;
   readonly #viewer: Viewer;
   widgets: readonly ViewerWidget[] = [];
-  /** With whom its figures are to be compared. The server here does nothing with it. */
+  /** The members with which the figures are compared. The sample server ignores them. */
   benchmarkingOptions: unknown;
 
   constructor(answer: JsonObject, viewer: Viewer) {
@@ -45,7 +45,7 @@ export class Dashboard {
     return toList(this.record.getPath("preferences.breakpointConfigs"));
   }
 
-  /** The same by the names of the breakpoints. */
+  /** The settings of the grid, by the names of the breakpoints. */
   get gridSettings() {
     const byName = <Value>(read: (config: BreakpointConfig) => Value) =>
       Object.fromEntries(this.breakpointConfigs.map((config) => [config.name, read(config)]));
@@ -67,24 +67,30 @@ export class Dashboard {
     return this.widgets.find((widget) => isSameId(widget.id, id));
   }
 
-  /** Those of a level: of the dashboard itself, or in the tabs of a group. */
+  /**
+   * Returns the widgets with these ids, such as those in a tab. By default, returns all that are not in a
+   * tab.
+   */
   widgetsIn(ids?: readonly unknown[]): readonly ViewerWidget[] {
     if (ids) return ids.flatMap((id) => this.findWidget(id) ?? []);
     const inTabs = new Set(this.widgets.flatMap(({ tabs }) => tabs.flatMap(({ ids }) => ids)));
     return this.widgets.filter(({ id }) => !inTabs.has(Number(id)));
   }
 
-  /** The group of tabs in which a widget stands. */
+  /** Returns the group of tabs that contains the widget. */
   groupOf({ id }: ViewerWidget): ViewerWidget | undefined {
     return this.widgets.find(({ tabs }) => tabs.some(({ ids }) => ids.includes(id)));
   }
 
-  /** Grids in tabs have as many columns as the dashboard, but less room for them. */
+  /**
+   * Returns the width of a column, as a share of the dashboard's columns. A tab has as many columns as the
+   * dashboard, but less room.
+   */
   #shareOf(group: ViewerWidget | undefined): number {
     return group ? (group.place.size?.width ?? this.#columns) / this.#columns : 1;
   }
 
-  /** Brings a widget into view, from behind a tab as well. */
+  /** Scrolls to a widget. If it is in a tab, opens this tab first. */
   reveal(widget: ViewerWidget): void {
     for (const group of this.widgets) {
       const tab = group.tabs.findIndex(({ ids }) => ids.includes(widget.id));
@@ -93,11 +99,11 @@ export class Dashboard {
     widget.whenShown((element) => element.scrollIntoView({ block: "nearest" }));
   }
 
-  /** Takes over what an answer says of the dashboard, or of one of its widgets. */
+  /** Applies an answer about the dashboard, or about one of its widgets. */
   apply(answer: unknown): void {
     if (!isObject(answer)) return;
     const { widgets, otherWidgets, ...fields } = answer;
-    // Widgets of different dashboards have the same ids, and a view may hand on a late answer.
+    // Ignore a late answer about another dashboard, because its widgets have the same ids.
     if (fields.sid !== undefined && fields.sid !== this.sid) return;
     if (widgets === undefined) this.findWidget(fields.id)?.record.apply(fields);
     else this.record.apply(fields);
@@ -105,18 +111,18 @@ export class Dashboard {
     this.#takeWidgets(otherWidgets);
   }
 
-  /** Asks for a change of the dashboard, or of one widget, and shows what comes of it. */
+  /** Requests a change of the dashboard or of one widget, and applies the answer. */
   async change(path: string, body: object | URLSearchParams, widget?: ViewerWidget): Promise<void> {
     const { loading } = widget ?? this.#viewer;
     this.apply(await loading.until(this.#viewer.server.ask(path, { body })));
   }
 
-  /** Has the data handler do something, which its fields name. */
+  /** Sends an action to the data handler, and applies the answer. */
   async handle(fields: Readonly<Record<string, unknown>>): Promise<void> {
     await this.change(HANDLER, this.#writeForm(fields), this.findWidget(fields.widgetId));
   }
 
-  /** The same for a view that waits for it, and says itself what went wrong. */
+  /** Like `handle`, but rejects if the request fails, for views that show the failure themselves. */
   async save(fields: Readonly<Record<string, unknown>>): Promise<void> {
     this.apply(await this.#viewer.server.send(HANDLER, { body: this.#writeForm(fields) }));
   }
@@ -129,23 +135,23 @@ export class Dashboard {
     return form;
   }
 
-  /** Where a request about it goes. */
+  /** Returns the path for a request about this dashboard. */
   pathTo(...parts: readonly string[]): string {
     return ["api/dashboards", this.sid, ...parts].join("/");
   }
 
-  /** A widget was moved or resized within its grid. Those that it lies over make room. */
+  /** Called when a widget was moved or resized within its grid. Widgets that it covers make room. */
   async moveWidget({ layout, layoutItem, oldItem, event }: LayoutChange): Promise<void> {
     if (!layoutItem) return;
     const putBack = this.#place(layout);
-    // The grid knows its own change already. It sees another one only after it has drawn this.
+    // The grid already shows its own change. It only notices another one after this has been drawn.
     await new Promise((resolve) => setTimeout(resolve));
     putBack();
     const settle = event.type === "keydown" ? pushOn : makeRoom;
     await this.#keep(settle(layout, layoutItem, oldItem, this.#columns));
   }
 
-  /** The server keeps the places of all that a drag has moved. */
+  /** Stores the positions of all widgets that have moved. */
   async #keep(layout: GridItems): Promise<void> {
     const putBack = this.#place(layout);
     const widgets = layout.flatMap(({ i, x, y, w: width, h: height }) => {
@@ -155,13 +161,13 @@ export class Dashboard {
     if (!(await this.#viewer.server.ask(this.pathTo("layout"), { body: { widgets } }))) putBack();
   }
 
-  /** Puts a widget on another grid: the dashboard's own, or that of a tab. */
+  /** Moves a widget to another grid: the dashboard's own, or that of a tab. */
   async moveToGrid(change: LayoutChange, item: LayoutItem, target: GridTarget): Promise<void> {
     const widget = this.widgets.find(({ key }) => key === item.i);
     if (!widget) return;
-    // Its old grid has moved it within itself, which doesn't last.
+    // The old grid has moved the widget to another position within itself. This is only temporary.
     const putBack = this.#place(change.layout);
-    // It stays about as wide as it was.
+    // Keep about the same width on the screen.
     const ratio =
       this.#shareOf(this.groupOf(widget)) / this.#shareOf(this.findWidget(target.groupId));
     const width = Math.min(Math.max(Math.round(item.w * ratio), 1), this.#columns);
@@ -177,11 +183,11 @@ export class Dashboard {
     const moved = { ...item, x, y: target.y, w: width };
     await this.#keep(addItem(others.map(itemOf), moved, this.#columns));
     this.#tidy();
-    // Where others leave no room, it stands below them.
+    // If there was no room, the widget is now below the others.
     this.reveal(widget);
   }
 
-  /** Widgets neither lie over each other nor leave gaps, on the dashboard's own grid or in tabs. */
+  /** Removes overlaps and gaps between widgets, on the dashboard's own grid and in tabs. */
   #tidy(): void {
     const tabs = this.widgets.flatMap((widget) => widget.tabs);
     for (const ids of [undefined, ...tabs.map((tab) => tab.ids)]) {
@@ -189,7 +195,7 @@ export class Dashboard {
     }
   }
 
-  /** Gives what takes it back, as far as nothing else has moved them since. */
+  /** Moves widgets. The returned function moves them back, unless they have been moved again since. */
   #place(layout: GridItems): () => void {
     const moves = layout.flatMap(({ i, x, y, w: width, h: height }) => {
       const widget = this.widgets.find(({ key }) => key === i);
@@ -224,7 +230,8 @@ export class Dashboard {
     const isNew = (answer: JsonObject) => !this.findWidget(answer.id);
     for (const answer of answers) this.findWidget(answer.id)?.record.apply(answer);
     const added = answers.filter(isNew).map((answer) => new ViewerWidget(answer));
-    // The keyboard goes through them as people read. Moved ones keep their turn until they come anew.
+    // Sort the widgets row by row, because the Tab key follows this order. If a widget is moved, its place in
+    // the order stays the same until the dashboard is opened again.
     added.sort((one, other) => compareRows(one.place, other.place));
     if (added.length === 0) return;
     this.widgets = [...this.widgets, ...added];

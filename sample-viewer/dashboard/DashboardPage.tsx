@@ -9,7 +9,7 @@ import { DashboardView } from "./DashboardView.tsx";
 
 type Props = { dashboard: Dashboard; viewer: Viewer; isWaiting: boolean };
 
-/** The whole dashboard: its heading, if it has one, and the widgets on its own background. */
+/** The open dashboard, with its heading and background. */
 export const DashboardPage = observer(function DashboardPage(props: Props) {
   const { dashboard, viewer, isWaiting } = props;
   const description: DashboardDescription = useRecord(dashboard.record);

@@ -6,7 +6,7 @@ import "./dashboard-picker.css";
 
 const MOST_ENTRIES = 50;
 
-/** The name of the open dashboard, and below it all others. */
+/** The name of the open dashboard. A click on it opens the list of all dashboards. */
 export const DashboardPicker = observer(function DashboardPicker({ viewer }: { viewer: Viewer }) {
   const popover = useRef<HTMLDivElement>(null);
   const [search, setSearch] = useState("");
@@ -19,7 +19,7 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
   };
   const openFirst = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || !found[0]) return;
-    // The focus goes back to the title, which the key would press.
+    // The focus returns to the title. Without this, the same key press would click it.
     event.preventDefault();
     open(found[0]);
   };
@@ -37,7 +37,8 @@ export const DashboardPicker = observer(function DashboardPicker({ viewer }: { v
         onToggle={({ newState }) => newState === "open" && setSearch("")}
       >
         <input
-          // React keeps the attribute to itself, but opening goes by it.
+          // React doesn't write `autofocus` into the page, but the browser needs it to focus the field when
+          // the list opens.
           ref={(field) => field?.setAttribute("autofocus", "")}
           type="search"
           aria-label="Search dashboards"

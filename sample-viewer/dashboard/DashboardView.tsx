@@ -11,11 +11,11 @@ import "./dashboard.css";
 type Props = {
   dashboard: Dashboard;
   viewer: Viewer;
-  /** Of one tab. Without them, it is the dashboard's own level. */
+  /** The ids of the widgets in a tab. By default, shows all widgets that are not in a tab. */
   ids?: readonly number[];
 };
 
-/** The widgets of one level, on a grid on which they can be moved while the dashboard is edited. */
+/** The widgets of the dashboard or of a tab, on a grid. In edit mode, users can move them. */
 export const DashboardView = observer(function DashboardView({ dashboard, viewer, ids }: Props) {
   const widgets = dashboard.widgetsIn(ids);
   const { isEditing } = viewer;
@@ -33,7 +33,8 @@ export const DashboardView = observer(function DashboardView({ dashboard, viewer
   const { createView, containers } = EmbeddedViews;
   const grid = createView(containers.DynamicLayout, {
     ...dashboard.gridSettings,
-    // One that is a row lower than its group of tabs fills the tab, and nothing scrolls.
+    // With this padding, a widget that has one row less than its group of tabs fills the tab exactly. Then
+    // nothing scrolls.
     ...(ids && { containerPadding: { desktop: [8, 4] } }),
     widgets: entries,
     levelDetails: { level: ids ? 2 : 1 },

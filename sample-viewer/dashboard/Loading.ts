@@ -1,6 +1,6 @@
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 
-/** What the figures of the dashboard or of one widget still wait for. */
+/** What a dashboard or widget is waiting for. Until everything has ended, a loading mask covers it. */
 export class Loading {
   waiting: ReadonlySet<unknown> = new Set();
 
@@ -12,7 +12,7 @@ export class Loading {
     return this.waiting.size > 0;
   }
 
-  /** Waits for an answer. */
+  /** Shows the mask until the answer has arrived. */
   async until<Answer>(answer: Promise<Answer>): Promise<Answer> {
     this.begin(answer);
     try {

@@ -30,7 +30,7 @@ test("an answer tells what it has changed, and leaves all else the same object",
   ).toEqual({ properties: { hideGridTotals: true }, swapGrid: { records: true, message: true } });
   expect(record.get("selectedBys")).toBe(selectedBys);
   expect(record.getPath("swapGrid.columns")).toBe(columns);
-  // A view tells by this that its rows are other ones.
+  // Views notice changed rows by the new object.
   expect(record.get("swapGrid")).not.toBe(grid);
   expect(record.getPath("swapGrid.message")).toBeUndefined();
   expect(record.getPath("properties.mode")).toBe("grid");

@@ -5,17 +5,17 @@ import { isObject } from "../../src/shared/core/json.ts";
 type Values = Readonly<Record<string, unknown>>;
 type Listener = (changed: ChangedFields) => void;
 
-/** Has fields of its own that are told apart, and comes anew with each answer that changes any. */
+/** The grid's fields are compared one by one. If any of them changes, the grid becomes a new object. */
 const GRID = "swapGrid";
-/** Answers may tell only some of them. */
+/** Answers may contain only some of the properties. */
 const PROPERTIES = "properties";
 
 /**
- * A dashboard or a widget as the server has described it. What an answer leaves out or repeats stays
- * the same object, so that views draw only what is new.
+ * A dashboard or a widget, as the server has described it. What an answer leaves out or repeats stays the
+ * same object, so that views only draw what has changed.
  */
 export class ViewerRecord implements WidgetRecord {
-  /** All fields. Another object after each change. */
+  /** All fields. Each change creates a new object. */
   values: Values = {};
   readonly #listeners = new Set<Listener>();
 
@@ -47,7 +47,7 @@ export class ViewerRecord implements WidgetRecord {
     const values: Record<string, unknown> = { ...this.values };
     const changed: Record<string, true | ChangedFields> = {};
     for (const [name, given] of Object.entries(answer)) {
-      // Only what is told of the whole widget is told of the whole grid.
+      // An answer about the whole widget has a type. Only such an answer contains the whole grid.
       const isWhole = "type" in answer;
       const change =
         given === undefined ? undefined : compare(name, this.values[name], given, isWhole);
@@ -71,7 +71,7 @@ interface Change {
   readonly changed: true | ChangedFields;
 }
 
-/** Nothing where both say the same. */
+/** Returns undefined if nothing has changed. */
 function compare(
   name: string,
   before: unknown,
@@ -87,7 +87,7 @@ function compare(
   return compareStructural(before, given) ? undefined : { value: given, changed: true };
 }
 
-/** What a whole grid does not name is gone. */
+/** If the answer contains the whole grid, fields that it lacks are removed. */
 function compareGrids(before: unknown, given: Values, isWhole: boolean): Change | undefined {
   const own = before instanceof ViewerRecord ? before.values : {};
   const isGone = (name: string) => isWhole && given[name] === undefined;

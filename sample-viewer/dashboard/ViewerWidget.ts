@@ -12,14 +12,13 @@ interface Tab {
   readonly ids: readonly number[];
 }
 
-/** A widget of the open dashboard, and its frame in the page. Views know it as the page's component. */
+/** A widget of the open dashboard, and its frame in the page. For views, it is a component of the page. */
 export class ViewerWidget {
   readonly record: ViewerRecord;
   readonly loading = new Loading();
-  /** The page draws the widget in it, wherever the grid puts it. */
+  /** The page draws the widget in this element, and the grid positions the element. */
   readonly element = document.createElement("div");
   place: Place;
-  /** Which of its tabs can be seen. */
   activeTab = 0;
 
   constructor(answer: JsonObject) {
@@ -38,7 +37,7 @@ export class ViewerWidget {
     return String(this.record.get("title") ?? "");
   }
 
-  /** Names its cell on the grid. */
+  /** Identifies the widget's cell on the grid. */
   get key(): string {
     return `widget-${this.id}`;
   }
@@ -51,7 +50,7 @@ export class ViewerWidget {
     return this.record.getPath("properties.mode") === "grid";
   }
 
-  /** The days that it has figures of. */
+  /** The dates of the widget's figures, as text. */
   get dates(): string {
     const setups = toList(this.record.getPath("context.dateSetupLabels")).map(toObject);
     return setups.map(({ label }) => label).join(" · ");
@@ -69,7 +68,7 @@ export class ViewerWidget {
     this.activeTab = index;
   }
 
-  /** At once, or when its grid has given it a place. */
+  /** Calls `act` as soon as the widget is visible. */
   whenShown(act: (element: HTMLElement) => void): void {
     const observer = new ResizeObserver(() => {
       if (this.element.offsetHeight === 0) return;
@@ -79,12 +78,12 @@ export class ViewerWidget {
     observer.observe(this.element);
   }
 
-  /** Its first button. */
+  /** Focuses the first button, which is in the title bar. */
   focusTitle(): void {
     this.whenShown((element) => element.querySelector("button")?.focus({ preventScroll: true }));
   }
 
-  /** Of a group of widgets. */
+  /** The tabs, if the widget is a group of tabs. */
   get tabs(): readonly Tab[] {
     const tabs = toList(this.record.get("tabs")).map(toObject);
     return tabs.map(({ tabName, widgets }) => ({

@@ -7,8 +7,8 @@ import {
 import { moveLayoutItem } from "../../src/shared/dashboard-grid/layout/moveLayoutItem.ts";
 
 /*
- * The grid of the views lets widgets lie over each other. On this page they make room instead, and
- * leave no gaps.
+ * On the grid of the embedded views, widgets can overlap. On this page, they make room for each other
+ * instead, and leave no gaps.
  */
 
 const RULES = {
@@ -21,7 +21,7 @@ export function arrange(items: GridItems, cols: number): GridItems {
   return compactLayout(items, { ...RULES, cols });
 }
 
-/** One of the widgets was moved or resized. Before that, it stood at `from`. */
+/** Returns the layout after a widget was moved or resized. The third parameter is its previous position. */
 export function makeRoom(
   layout: GridItems,
   item: LayoutItem,
@@ -32,7 +32,10 @@ export function makeRoom(
   return arrange(moveLayoutItem(before, item.i, item, { ...RULES, cols }), cols);
 }
 
-/** A key has moved it by a row. Where others would only close the gap, it goes on past the next one. */
+/**
+ * For a widget that was moved by one row with a key. If the others would push it back, it moves on until it
+ * is past the next one.
+ */
 export function pushOn(
   layout: GridItems,
   item: LayoutItem,
@@ -47,7 +50,7 @@ export function pushOn(
   return makeRoom(layout, item, from, cols);
 }
 
-/** A widget has come from another grid. */
+/** Adds a widget that was on another grid. */
 export function addItem(others: GridItems, item: LayoutItem, cols: number): GridItems {
   const from = { x: item.x, y: layoutBottom(others) + item.y + 1 };
   return makeRoom([...others, item], item, from, cols);

@@ -2,7 +2,7 @@ import { nearestPlace } from "../../src/shared/dashboard-grid/layout/geometry.ts
 import type { LayoutItem } from "../../src/shared/dashboard-grid/layout/layoutItems.ts";
 import type { Dashboard } from "./Dashboard.ts";
 
-/** A place on one of the grids, in columns and rows. Without a group it is the dashboard's own. */
+/** A position on a grid, in columns and rows. Without a group, it is on the dashboard's own grid. */
 export interface GridTarget {
   readonly groupId?: number;
   readonly tab?: number;
@@ -10,7 +10,10 @@ export interface GridTarget {
   readonly y: number;
 }
 
-/** Where a cell was dropped that is held at some distance from its top left corner. */
+/**
+ * Returns the position at which a cell was dropped. The last parameter is the distance from its top left
+ * corner to the pointer.
+ */
 export function findTarget(
   { breakpointConfigs }: Dashboard,
   item: LayoutItem,
@@ -18,7 +21,7 @@ export function findTarget(
   wrapper: Element | undefined,
   [grabX, grabY]: readonly [number, number],
 ): GridTarget {
-  // Beside all grids, it goes to the dashboard's own.
+  // If the cell was dropped outside all grids, it moves to the dashboard's own.
   const around = wrapper ?? document.querySelector(".dynamic-wrapper");
   const grid = around?.querySelector(".embedded-grid-layout")?.getBoundingClientRect();
   const { cols = 1, rowHeight = 1, margin, containerPadding } = breakpointConfigs[0] ?? {};

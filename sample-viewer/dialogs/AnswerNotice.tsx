@@ -1,6 +1,6 @@
 import type { Answer } from "./useAnswer.ts";
 
-/** Stands where answers will, until all have come: they are on their way, or can be asked for again. */
+/** Shown until all answers have loaded. If one of the requests has failed, it has a button to try again. */
 export function AnswerNotice({ answers }: { answers: readonly Answer[] }) {
   const failed = answers.filter(({ failure }) => failure !== undefined);
   const askAgain = () => {

@@ -1,7 +1,7 @@
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
-/** A question that is answered with OK, or not at all. */
+/** Asks the user to confirm something. `answer` is only called if the user chooses OK. */
 export function ConfirmDialog({ window, configuration }: HostDialogProps) {
   const { message, answer } = configuration;
   return (

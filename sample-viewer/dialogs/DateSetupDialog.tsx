@@ -7,7 +7,7 @@ import { PlainWindow } from "./PlainWindow.tsx";
 
 const FIRST_DAY = `${LATEST_DAY.slice(0, 4)}-01-01`;
 
-/** A range of days. Its opener gets it as dates of its own. */
+/** Lets the user choose a range of days, and passes it to the view that has opened the dialog. */
 export function DateSetupDialog({ window, configuration }: HostDialogProps) {
   const { dateSetups, filterUpdateProxy } = configuration;
   const [given] = toList<unknown>(dateSetups).map(toObject);

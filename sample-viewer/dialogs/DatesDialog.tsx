@@ -4,12 +4,12 @@ import { findSubject } from "./findSubject.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
-/** The dates of one widget or, without a widget, of the whole dashboard. */
+/** Changes the dates of a widget or, without a widget, of the whole dashboard. */
 export function DatesDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard } = viewer;
   const widget = findSubject(dashboard, configuration);
   const all = toList<string>(dashboard?.record.getPath("dateFilter.dateFilter.dates"));
-  // The first leaves the choice to each widget.
+  // The first option means the own dates of each widget, so it is only for the whole dashboard.
   const choices = widget ? all.slice(1) : all;
   const [date, setDate] = useState(
     widget ? undefined : dashboard?.record.getPath("dateFilter.value"),

@@ -4,6 +4,6 @@ import type { DialogConfiguration, ViewerWindow } from "../windows/ViewerWindow.
 export interface HostDialogProps {
   readonly window: ViewerWindow;
   readonly viewer: Viewer;
-  /** What its opener wants, as views know it of the web viewer. */
+  /** What the dialog is about, in the format that views use for the web viewer. */
   readonly configuration: DialogConfiguration;
 }

@@ -5,24 +5,27 @@ import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 import { useImport } from "./useImport.ts";
 
-/** More are found by a search. */
+/** The list shows at most this many dashboards. Users can search for the others. */
 const MOST_SOURCES = 100;
-/** The part of the window that is not the view's. */
+/** The height of the window without the view, in pixels. */
 const FRAME_HEIGHT = 260;
 const heightOfView = () => Math.max(160, innerHeight - FRAME_HEIGHT);
 
-/** Parts of another dashboard for the open one. The view in it does the work, once it is told to. */
+/**
+ * Copies parts of another dashboard into the open one. The view in the window does this when the user
+ * confirms.
+ */
 export function ImportDialog({ window, viewer }: HostDialogProps) {
   const sources = viewer.entries.filter(({ id }) => id !== viewer.dashboard?.id);
-  // The view may still be loading when somebody turns to another one.
+  // Also passed to the view, which may still be loading when the user chooses another dashboard.
   const [sourceId, setSourceId] = useState(sources[0]?.id);
   const [search, setSearch] = useState("");
   const wanted = search.trim().toLowerCase();
   const isFound = ({ name }: DashboardEntry) => name.toLowerCase().includes(wanted);
   const found = sources.filter(isFound).slice(0, MOST_SOURCES);
-  // The chosen one stays, whatever is searched for.
+  // During a search, the chosen dashboard stays in the list.
   const offered = sources.filter((source) => source.id === sourceId || found.includes(source));
-  // Only the view knows what is chosen in it; the page sees that somebody has been choosing.
+  // Only the view knows the user's choices. The page counts clicks, to notice that there is unfinished work.
   const [choices, setChoices] = useState(0);
   const noteChoice = ({ target }: MouseEvent) => {
     const isChoice = target instanceof Element && target.closest("input, [aria-pressed]");

@@ -2,7 +2,7 @@ import { toList, toObject } from "../../src/shared/core/json.ts";
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
-/** Dashboards that tell more about a widget. */
+/** Lists the dashboards to which a widget links. */
 export function LinksDialog({ window, viewer, configuration }: HostDialogProps) {
   const links = toList(configuration.links).map(toObject);
   return (

@@ -1,7 +1,7 @@
 import type { HostDialogProps } from "./HostDialogProps.ts";
 import { PlainWindow } from "./PlainWindow.tsx";
 
-/** Stands for the dialogs that this page lacks: it tells what one of them would be about. */
+/** Replaces dialogs that this page lacks, and lists what they would be about. */
 export function MissingDialog({ window, configuration }: HostDialogProps) {
   const { type, ...about } = configuration;
   const facts = Object.entries(about).filter(([, value]) =>

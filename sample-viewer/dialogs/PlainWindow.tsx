@@ -18,19 +18,22 @@ type Props = {
   title: string;
   window: ViewerWindow;
   children: ReactNode;
-  /** Closes the window as well. Without it, the window only tells something. */
+  /**
+   * Called when the user confirms, after the window has closed. Without it, the window only has a button to
+   * close it.
+   */
   onApply?: () => void;
-  /** Whoever applies it closes it. */
+  /** The window stays open until `onApply` closes it. */
   staysOpen?: boolean;
   applyText?: string;
   isDisabled?: boolean | undefined;
-  /** What was entered is on its way, and no longer lost with the window. */
+  /** The input is already being saved, so the window can close without asking the user. */
   isConfirmed?: boolean;
-  /** The button for something else that can be done with what is chosen. */
+  /** A button for another action. */
   otherWay?: ReactNode;
-  /** What went wrong. */
+  /** An error message. */
   message?: string | undefined;
-  /** All that can be entered. Once it has been changed, the window doesn't close without a question. */
+  /** Everything that the user can enter. If it has changed, the window asks the user before it closes. */
   draft?: unknown;
 };
 
@@ -102,11 +105,11 @@ export function PlainWindow(props: Props) {
   );
 }
 
-/** Who searches has not chosen yet: Enter applies nothing, and Escape takes back what is searched for. */
+/** In a search field, Enter must not confirm the dialog, and the first Escape must not close it. */
 function keepInSearch(event: KeyboardEvent): void {
   const { key, target } = event;
   if (!(target instanceof HTMLInputElement && target.type === "search")) return;
   if (key === "Enter") event.preventDefault();
-  // The browser clears the field.
+  // The browser itself clears the field.
   if (key === "Escape" && target.value !== "") event.stopPropagation();
 }

@@ -2,7 +2,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { ViewerRecord } from "../dashboard/ViewerRecord.ts";
 import type { DialogConfiguration } from "../windows/ViewerWindow.ts";
 
-/** The widget that a dialog is about. Without one it is about the whole dashboard. */
+/** Returns the widget that a dialog is about. Undefined means the whole dashboard. */
 export function findSubject(
   dashboard: Dashboard | undefined,
   { widgetRecord }: DialogConfiguration,

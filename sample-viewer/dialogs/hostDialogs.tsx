@@ -14,7 +14,7 @@ import type { HostDialogProps } from "./HostDialogProps.ts";
 import { ImportDialog } from "./ImportDialog.tsx";
 import { LinksDialog } from "./LinksDialog.tsx";
 
-/** The page's own dialogs, by the types under which they are asked for. */
+/** The page's own dialogs, by the `type` with which they are requested. */
 export const hostDialogs: Readonly<Record<string, ComponentType<HostDialogProps>>> = {
   collectionsdialog: CollectionsDialog,
   confirm: ConfirmDialog,

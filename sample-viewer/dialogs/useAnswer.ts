@@ -1,11 +1,10 @@
 import { useEffect, useState } from "react";
 import type { Server } from "../Server.ts";
 
-/** What the server has answered to a question. */
+/** The state of a request, and its answer. */
 export interface Answer {
-  /** Undefined before the first answer. The next question leaves it in place for the time being. */
+  /** Undefined before the first answer. During the next request, the previous answer stays. */
   readonly value: unknown;
-  /** Why the question has failed. */
   readonly failure: string | undefined;
   readonly askAgain: () => void;
 }

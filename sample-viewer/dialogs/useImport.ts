@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { Viewer } from "../Viewer.ts";
 
-/** Has the view in the window import what was chosen, and says what became of it. */
+/** Makes the view in the window import what the user has chosen, and returns the state of the import. */
 export function useImport({ events, messages }: Viewer, onDone: () => void) {
   const [attempt, setAttempt] = useState(makeAttempt);
   const [isWaiting, setWaiting] = useState(false);
@@ -11,14 +11,15 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
     let failure: string | undefined;
     const fail = ({ msg }: { msg: string }) => {
       failure = msg;
-      // Widgets behind the window report theirs as well. That of an import comes with its end.
+      // Widgets behind the window report failures, too. Only the failure of the import is followed by its end
+      // immediately.
       queueMicrotask(() => {
         failure = undefined;
       });
     };
     const finish = () => {
       if (failure === undefined) return onDone();
-      // What was chosen can be tried again.
+      // The user can try again with the same choices.
       setMessage(failure);
       messages.takeBack();
       setWaiting(false);
@@ -40,7 +41,7 @@ export function useImport({ events, messages }: Viewer, onDone: () => void) {
   return { promise: attempt.promise, isWaiting, message, start, forget };
 }
 
-/** The view waits for the promise, and sends what was chosen. */
+/** The view waits for the promise, and then sends the user's choices. */
 function makeAttempt() {
   let start = () => {};
   const promise = new Promise<void>((resolve) => {

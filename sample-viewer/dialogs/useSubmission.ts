@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Server } from "../Server.ts";
 
 /**
- * Does what a window is for, which stays open until then: what has failed can be tried again.
- * The work itself may say as well why it was refused.
+ * Does the work of a window. The window stays open until then, so that the user can try again after a
+ * failure. The work can also return an error message.
  */
 export function useSubmission(server: Server) {
   const [isWaiting, setWaiting] = useState(false);

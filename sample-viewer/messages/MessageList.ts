@@ -7,7 +7,7 @@ interface Message {
   readonly isFailure: boolean;
 }
 
-/** What the views and the page have reported since it was last cleared, the newest first. */
+/** The messages of the views and the page. The newest is first. */
 export class MessageList {
   messages: readonly Message[] = [];
   #count = 0;
@@ -24,7 +24,7 @@ export class MessageList {
     this.#add(text, true);
   }
 
-  /** For whoever tells the newest one where the work goes on. */
+  /** Removes the newest message. Call if the window in which the user works shows it, too. */
   takeBack(): void {
     this.messages = this.messages.slice(1);
   }
@@ -40,7 +40,10 @@ export class MessageList {
   }
 }
 
-/** Some senders have encoded their text for a page. It is shown as text in any case. */
+/**
+ * Decodes entities such as `&amp;`, which some messages contain. The page shows the result as text, not as
+ * markup.
+ */
 function decodeEntities(text: string): string {
   const area = document.createElement("textarea");
   return text.replaceAll(/&#?\w+;/g, (entity) => {

@@ -2,7 +2,7 @@ import type { QuickActionPage } from "../../src/embedded/quick-actions/QuickActi
 import { toList } from "../../src/shared/core/json.ts";
 import type { Viewer } from "../Viewer.ts";
 
-/** What the page has open whenever the picker looks. */
+/** The current state of the page, which the picker for quick actions reads. */
 export class OpenPage implements QuickActionPage {
   readonly #viewer: Viewer;
   readonly profileMap = {};

@@ -1,11 +1,11 @@
 import type { DispatchedAction } from "../../src/embedded/quick-actions/QuickAction.ts";
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 
-/** What the page knows of the quick actions: whether they are open, and what it wants of them. */
+/** The state of the quick actions: whether they are open, and the action with which they start. */
 export class QuickActionLine {
   isOpen = false;
   dispatchedAction: DispatchedAction | undefined = undefined;
-  /** Where the keyboard goes on afterwards. */
+  /** Sets the focus after the quick actions have closed. */
   #goOn = () => {};
 
   constructor() {
@@ -27,7 +27,7 @@ export class QuickActionLine {
     if (!this.isOpen) return;
     this.isOpen = false;
     this.dispatchedAction = undefined;
-    // The dashboard can take the focus only after the page is drawn again.
+    // The dashboard can only get the focus after the page has been redrawn.
     setTimeout(this.#goOn);
   }
 }

@@ -13,7 +13,7 @@ import { findTarget } from "../dashboard/gridTarget.ts";
 import type { Viewer } from "../Viewer.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 
-/** What views may have the page do. */
+/** The functions of the page that views can call. */
 export class HostObject implements HostApi {
   readonly #viewer: Viewer;
 
@@ -51,7 +51,7 @@ export class HostObject implements HostApi {
   selectWidget(id?: WidgetId, onSelected?: () => void): void {
     const viewer = this.#viewer;
     viewer.choose(id);
-    // Their user may have asked for one that is out of sight.
+    // In the quick actions, users can choose a widget that is not visible.
     if (viewer.quickActions.isOpen) viewer.goToChosen();
     onSelected?.();
   }

@@ -11,7 +11,7 @@ import { chartTypes } from "../chartTypes.ts";
 
 const OTHERS = "compchart";
 
-/** The kind of chart view for a widget. */
+/** Returns the name of the chart view for a type of widget. */
 export function chartViewOf(widgetType: string): string {
   return (Object.hasOwn(chartTypes, widgetType) && chartTypes[widgetType]?.view) || OTHERS;
 }
@@ -21,7 +21,7 @@ function kindOf(view: string): ChartKind {
   return chartKindOf(type ?? "") ?? chartKinds.comparative;
 }
 
-/** A chart of the page in an element of a view. Its room is that of the element. */
+/** Draws a chart of the page in an element of a view. The chart has the size of this element. */
 export function createChartView(type: string, settings: ChartViewSettings): ChartView {
   const { element, height, className = "", widgetRecord, chartData } = settings;
   const place = document.createElement("div");

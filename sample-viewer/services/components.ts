@@ -3,7 +3,7 @@ import { isObject } from "../../src/shared/core/json.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 
-/** The parts of the page that views know: the dashboard's panel, and the frames of its widgets. */
+/** Returns the panel around the dashboard, with the functions that views call. */
 export function mainPanelOf(viewer: Viewer): MainPanel {
   const { session, isEditing, dashboard, windows } = viewer;
   const flags: Readonly<Record<string, unknown>> = {
@@ -24,7 +24,8 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
   const { element, loading, record } = widget;
   return {
     getEl: () => element,
-    // Not all views say when they have stopped waiting.
+    // Has its own reason, so that this doesn't end the loading state that a view has set through
+    // `HostObject`.
     setLoading: (isLoading) => (isLoading ? loading.begin("answer") : loading.end("answer")),
     addDialog: (configuration, beside = element, alignment = "t-t?") =>
       viewer.windows.openDialog(configuration, beside, alignment),
@@ -46,7 +47,7 @@ export function componentOf(viewer: Viewer, widget: ViewerWidget): WidgetCompone
   };
 }
 
-/** A further widget, about what was chosen in this one. */
+/** Adds a widget about what the user has chosen in this one. */
 function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
   void viewer.dashboard?.handle({
     sourceWidgetId: id,
@@ -55,7 +56,7 @@ function spawn(viewer: Viewer, { id }: ViewerWidget, settings: unknown): void {
   });
 }
 
-/** The cell of the dashboard's grid at a place of the page. */
+/** Returns the cell of the dashboard's grid at a point of the page. */
 export function locate(viewer: Viewer, x: number, y: number): { x: number; y: number } {
   const [config] = viewer.dashboard?.breakpointConfigs ?? [];
   const { cols = 1, rowHeight = 1, margin } = config ?? {};
@@ -67,5 +68,5 @@ export function locate(viewer: Viewer, x: number, y: number): { x: number; y: nu
   return { x: Math.max(0, Math.min(column, cols - NEW_COLUMNS)), y: Math.max(0, row) };
 }
 
-/** How many of them a new widget takes. */
+/** The width of a new widget, in columns. */
 const NEW_COLUMNS = 4;

@@ -2,7 +2,7 @@ import type { Viewer } from "../Viewer.ts";
 import { createChartView } from "./chartViews.ts";
 import { componentOf, locate, mainPanelOf } from "./components.ts";
 
-/** Offers the views all that they ask their page for, under the names that they know. */
+/** Provides everything that views expect from their page, under the names that they use. */
 export function installServices(viewer: Viewer): void {
   const { server, windows, hostApi } = viewer;
   const apply = (answer: object) => viewer.dashboard?.apply(answer);
@@ -42,14 +42,14 @@ export function installServices(viewer: Viewer): void {
   globalThis.WebViewer = {
     config: { Runtime: { getSID: () => viewer.dashboard?.sid } },
     createChartView,
-    // Only the window on top hears a click beside it, so there is nothing to block.
+    // Nothing to block: only the top window reacts to a click beside it.
     custom: { OrvaneUtil: { registerMaskCloseBlocker: () => undefined } },
   };
   globalThis.orvane = { GlobalEvents: viewer.events };
   listen(viewer);
 }
 
-/** What the page does when views report something. */
+/** Handles the events that views fire. */
 function listen(viewer: Viewer): void {
   const { events } = viewer;
   events.on("error", ({ msg }) => viewer.messages.fail(msg));

@@ -1,13 +1,16 @@
 import type { Viewer } from "../Viewer.ts";
 import properties from "./optionalProperties.json" with { type: "json" };
 
-/** By the names of views, what they can do without. */
+/** The properties that each view can do without, by the name of the view. */
 const optional: Readonly<Record<string, readonly string[]>> = properties;
 
-/** The sample server holds back the code of views, and its answers, for as long as this cookie says. */
+/** The sample server delays its answers and the code of the views by this time, which it gets in a cookie. */
 const LATE_MS = 400;
 
-/** Has the page treat its views as others may, where the data set is the strict one. */
+/**
+ * With the strict data set, the page treats its views as other pages may: it passes only what they need, and
+ * reacts later.
+ */
 export function actStrictly(viewer: Viewer): void {
   const isStrict = viewer.session.get("isStrict") === true;
   // biome-ignore lint/suspicious/noDocumentCookie: the newer interface needs a secure connection.
@@ -16,7 +19,7 @@ export function actStrictly(viewer: Viewer): void {
   globalThis.EmbeddedViews = { ...EmbeddedViews, createView: addNulls(EmbeddedViews.createView) };
   viewer.hostApi.selectWidget = (id, onSelected) => {
     const { dashboard, quickActions } = viewer;
-    // The page has nothing to do, and so never comes to an end with it.
+    // If the widget doesn't exist, the page does nothing, and `onSelected` is never called.
     if (id !== undefined && !dashboard?.findWidget(id)) return;
     const follow = () => {
       viewer.choose(id);
@@ -25,7 +28,7 @@ export function actStrictly(viewer: Viewer): void {
       dashboard?.reveal(chosen);
       chosen.focusTitle();
     };
-    // It follows in its own time.
+    // The page selects the widget only later.
     if (quickActions.isOpen) quickActions.leadTo(follow);
     else setTimeout(() => viewer.choose(id), LATE_MS);
     onSelected?.();
@@ -34,10 +37,10 @@ export function actStrictly(viewer: Viewer): void {
 
 type CreateView = typeof EmbeddedViews.createView;
 
-/** The strict page writes these as texts, whatever the server does. */
+/** Ids that the strict page always passes as text. */
 const IDS = ["widgetId", "dashboardId", "dateSetupId", "cubeId", "keyId", "dimId"];
 
-/** Writes null for all that a view isn't told, and for lists in which there is nothing. */
+/** Passes null for all missing properties of a view, and for empty lists. */
 function addNulls(createView: CreateView): CreateView {
   const { states, containers, dialogs } = EmbeddedViews;
   const views = Object.entries({ ...states, ...containers, ...dialogs });

@@ -4,17 +4,17 @@ import type { Viewer } from "../Viewer.ts";
 
 export interface Tool {
   readonly title: string;
-  /** What it is about. */
+  /** The part of the list in which the tool appears. */
   readonly group: "widget" | "filters" | "dashboard";
-  /** Of the chosen widget. Without it, the tool fits them all. */
+  /** Whether the tool can be used for the chosen widget. By default, it can be used for all. */
   readonly fits?: (widget: ViewerWidget) => boolean;
-  /** Opens its window. The second is the tool's own button. */
+  /** Opens the tool's window. `button` is the button that was clicked. */
   readonly open: (viewer: Viewer, button: Element) => void;
 }
 
 type Views = typeof EmbeddedViews.containers & typeof EmbeddedViews.dialogs;
 
-/** One of the views in a window of its own. */
+/** Returns a function that opens a view in its own window. */
 export function openView(
   name: keyof Views,
   describe: (viewer: Viewer) => object = () => ({}),

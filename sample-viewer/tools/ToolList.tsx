@@ -7,10 +7,10 @@ import "./tools.css";
 
 type Props = { viewer: Viewer; isWaiting: boolean };
 
-/** Everything that can be opened. What doesn't fit the chosen widget is pale. */
+/** All tools. Those that can't be used for the chosen widget are disabled. */
 export const ToolList = observer(function ToolList({ viewer, isWaiting }: Props) {
   const { chosen } = viewer;
-  // What can be done with a widget depends on what stands in it.
+  // Draw the list again when the widget changes, because its content decides which tools can be used.
   useRecord(chosen?.record);
   const groups: [Tool["group"], string][] = [
     ["widget", chosen?.title ?? "No widget chosen"],

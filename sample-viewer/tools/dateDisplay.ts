@@ -3,7 +3,7 @@ import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
 
-/** The one dialog about grids that their own menus do not offer. */
+/** The only dialog about grids that is missing in the menus of the grids. */
 export const dateDisplay: Tool = {
   title: "Date Display",
   group: "widget",
@@ -11,7 +11,7 @@ export const dateDisplay: Tool = {
   open: openView("DateDisplayDialog", describeDateDisplay, { width: 300 }),
 };
 
-/** Dates stand in headers that can be customized. */
+/** Only headers that can be customised contain dates. */
 function showsDates({ record, isGrid }: ViewerWidget): boolean {
   const items = ["columns", "rows"]
     .flatMap((axis) => Object.values(toObject(record.getPath(`swapGrid.${axis}.headerMap`))))

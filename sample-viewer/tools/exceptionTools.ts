@@ -22,7 +22,7 @@ export const exceptionTools: readonly Tool[] = [
   },
 ];
 
-/** Into the selected member of the chart. */
+/** Describes the drill-down into the member that is selected in the chart. */
 function describeDrill({ chosen, dashboard }: Viewer): object {
   return {
     visibilityMap: { passedThis: true, passedLast: true, failedThis: true, failedLast: true },
@@ -42,7 +42,8 @@ function describeColumns({ chosen, dashboard, windows }: Viewer): object {
     sid: dashboard?.sid,
     widgetId: chosen?.id,
     allowShowMeasuresButton: true,
-    // A window that closes takes along those that were opened over it.
+    // Closing a window also closes the windows opened from it. So this one opens after the current window has
+    // closed.
     openMeasuresDialog: () => queueMicrotask(() => windows.openDialog(configuration)),
   };
 }

@@ -3,7 +3,7 @@ import { type FilterItem, readFilterItems } from "../dialogs/filters/FilterItem.
 import type { Viewer } from "../Viewer.ts";
 import { openView, type Tool } from "./Tool.ts";
 
-/** What filters and dates of the whole dashboard are made of. */
+/** Tools for the filters and dates of the whole dashboard. */
 export const filterTools: readonly Tool[] = [
   {
     title: "Advanced Settings: Benchmarking",
@@ -35,7 +35,10 @@ const BENCHMARKS: Readonly<Record<string, string>> = {
   allOthers: "all others",
 };
 
-/** The server here compares nobody with cohorts, so the page keeps and tells what was chosen. */
+/**
+ * The sample server can't compare with cohorts. So the page only remembers the choice and shows it in a
+ * message.
+ */
 function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterItem): object {
   const benchmarkingOptions = dashboard?.benchmarkingOptions ?? filter.benchmarkingOptions;
   return {
@@ -49,7 +52,10 @@ function describeBenchmarking({ dashboard, messages }: Viewer, filter: FilterIte
   };
 }
 
-/** What a window begins with. Nothing if there is none, or if the user has gone on meanwhile. */
+/**
+ * Returns the data that a window needs before it opens. Returns `undefined` if the request fails, or if the
+ * user has opened another dashboard or window meanwhile.
+ */
 async function askFirst(viewer: Viewer, path: string): Promise<unknown> {
   const { dashboard, loading, server, windows } = viewer;
   const answer = await loading.until(server.ask(path));
@@ -73,7 +79,7 @@ async function openLookups(viewer: Viewer): Promise<void> {
   dialog.showBy();
 }
 
-/** Everybody gets the figures of the open dashboard as they are filtered here. */
+/** Every recipient gets the figures of the open dashboard, filtered as chosen here. */
 async function openRecipients(viewer: Viewer): Promise<void> {
   const { dashboard, server, windows } = viewer;
   if (!dashboard) return;

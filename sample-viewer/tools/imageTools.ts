@@ -11,13 +11,13 @@ const chooser = (title: string, useNewImageManager: boolean): Tool => ({
   ),
 });
 
-/** The second one asks for each folder by itself. */
+/** The first dialog gets all images at once. The second one requests each folder separately. */
 export const imageTools: readonly Tool[] = [
   chooser("Image Manager", false),
   chooser("Image Folders", true),
 ];
 
-/** No widget waits for an image, so the page tells which one it would get. */
+/** No widget is waiting for an image here. So the page only shows which image the widget would get. */
 function describeChoice(viewer: Viewer): object {
   return {
     originalSelectedImage: viewer.chosenImage,

@@ -3,7 +3,7 @@ import { toList } from "../../src/shared/core/json.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 
-/** Who follows whom on the open dashboard, and who could. */
+/** Describes which widgets of the open dashboard follow which others, and which widgets could be followed. */
 export function describeLinking(dashboard: Dashboard): WidgetLinkingData {
   const { widgets } = dashboard;
   const followersOf = (id: number) =>

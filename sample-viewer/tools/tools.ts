@@ -6,7 +6,7 @@ import { imageTools } from "./imageTools.ts";
 import { describeLinking, hasMembers } from "./linkingData.ts";
 import { openView, type Tool } from "./Tool.ts";
 
-/** One of the page's own dialogs, about the chosen widget or about the whole dashboard. */
+/** Opens one of the page's own dialogs, for the selected widget or for the whole dashboard. */
 const openOwn =
   (type: string): Tool["open"] =>
   ({ windows }) =>
@@ -18,8 +18,9 @@ const openForWidget =
     void windows.openDialog({ type, widgetRecord: chosen?.record }, chosen?.element, "t-t?");
 
 /**
- * All dialogs but those in the menus of grids, with the data of what is open. Each has a row;
- * `openView` opens one of the views.
+ * All dialogs except those in the menus of grids, with the data of the open dashboard. Each one has a row in
+ * the list.
+ * `openView` opens one of the embedded views.
  */
 export const tools: readonly Tool[] = [
   {
@@ -105,13 +106,16 @@ export const tools: readonly Tool[] = [
     open: openView("QuickExpressions", describeExpressions, {
       width: 300,
       height: 320,
-      // It has no button that closes it.
+      // This view has no button to close it.
       closesOnMask: true,
     }),
   },
 ];
 
-/** For the text of a notification. The page has no such text, so it tells what would be put in. */
+/**
+ * The expressions are meant for the text of a notification. This page has no such text, so it shows in a
+ * message what would be inserted.
+ */
 function describeExpressions({ messages }: Viewer): object {
   return {
     data: ["dashboardName", "widgetName", "memberName", "value", "date"],

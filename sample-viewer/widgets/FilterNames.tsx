@@ -2,11 +2,11 @@ import { listInForce } from "../dialogs/filters/FilterItem.ts";
 
 type Props = {
   filters: unknown;
-  /** The filters around them, which are named elsewhere. */
+  /** Filters of the dashboard, which are already shown elsewhere and left out here. */
   around?: unknown;
 };
 
-/** What narrows the figures, as far as there is room for it. */
+/** Shows the names of the widget's filters, as far as they fit. */
 export function FilterNames({ filters, around }: Props) {
   const named = new Set(listInForce(around).map(({ displayText }) => displayText));
   const names = listInForce(filters)

@@ -1,6 +1,6 @@
 import "./loading-mask.css";
 
-/** Covers what waits for the server. */
+/** Covers a part of the page that is waiting for the server. */
 export function LoadingMask() {
   return (
     <div className="viewer-loading" role="status">

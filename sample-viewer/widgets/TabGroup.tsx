@@ -5,7 +5,7 @@ import "./tab-group.css";
 
 type Props = { widget: ViewerWidget; drawTab: (ids: readonly number[]) => ReactNode };
 
-/** Widgets on grids of their own, of which one can be seen. */
+/** Shows a group of tabs. Each tab has its own grid of widgets, and only one tab is visible. */
 export const TabGroup = observer(function TabGroup({ widget, drawTab }: Props) {
   const { activeTab } = widget;
   const nameOf = (index: number) => `tab-${widget.id}-${index}`;

@@ -7,7 +7,10 @@ import { useRecord } from "./useRecord.ts";
 
 type Props = { widget: ViewerWidget; dashboard: Dashboard };
 
-/** What narrows a widget, and whose figures it shows: the way down to them, further, and back up. */
+/**
+ * Shows the filters and dates of a widget, and the members that the user has drilled into. Its buttons drill
+ * further down and back up.
+ */
 export function Way({ widget, dashboard }: Props) {
   const { record, id } = widget;
   useRecord(record);
@@ -26,7 +29,7 @@ export function Way({ widget, dashboard }: Props) {
     .filter(({ isDownlevelItem }) => isDownlevelItem === true);
   return (
     <div className="viewer-way">
-      {/* Grids have them in their headers. */}
+      {/* Grids show their filters in their own headers. */}
       {!widget.isGrid && widget.dates && (
         <span className="viewer-dates">
           <span>{widget.dates}</span>

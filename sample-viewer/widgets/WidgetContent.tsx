@@ -29,7 +29,9 @@ const drawings: WidgetViews = {
   customView: CustomViewPane,
 };
 
-/** What a widget shows. Charts, texts, pictures and buttons are those that the phone client has, too. */
+/**
+ * Shows the content of a widget. Charts, texts, images and buttons use the components of the phone client.
+ */
 export const WidgetContent = observer(function WidgetContent(props: WidgetProps) {
   const { widget, viewer } = props;
   const { message, trellisChart } = useRecord(widget.record);
@@ -60,7 +62,7 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
     () => makeWidgetHost(widget, dashboard, viewer),
     [widget, dashboard, viewer],
   );
-  // Pages that designers wrote have faults of their own.
+  // Custom pages are written by designers and show their own errors.
   const { box } = host.messages;
   const content = viewOf(drawn);
   const View = typeof content === "object" ? drawings[content.view] : undefined;

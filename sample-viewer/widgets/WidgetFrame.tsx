@@ -18,7 +18,10 @@ type Props = {
   children: ReactNode;
 };
 
-/** A widget with its title, by which it is chosen, and the mask over it while it waits. */
+/**
+ * Shows a widget with its title, and covers it while it is loading. The user selects the widget by clicking
+ * the title.
+ */
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, dashboard, viewer, children } = props;
   const { title } = useRecord(widget.record);

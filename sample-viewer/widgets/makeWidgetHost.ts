@@ -6,7 +6,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
 
-/** What charts, texts and buttons, which are those of the phone client, can do on this page. */
+/** Returns what this page offers to charts, texts and buttons, which are components of the phone client. */
 export function makeWidgetHost(
   widget: ViewerWidget,
   dashboard: Dashboard,
@@ -22,7 +22,7 @@ export function makeWidgetHost(
       locale: document.documentElement.lang,
       baseUrl: viewer.server.addressOf("..").replace(/\/$/, ""),
       customViewScripts: [new URL("/charts.js", location.href).href],
-      // Buttons alone ask for it.
+      // Only buttons call this.
       update: async (_, { downLevel = {} } = {}) => {
         await change("press", downLevel);
         return true;

@@ -3,7 +3,7 @@ import type { ViewerRecord } from "../dashboard/ViewerRecord.ts";
 
 const NOTHING: ViewerRecord["values"] = {};
 
-/** The fields of a record, if there is one, anew after each answer that has changed any. */
+/** Returns the fields of a record, if there is one. They are updated after each answer that changes them. */
 export function useRecord(record: ViewerRecord | undefined): ViewerRecord["values"] {
   return useSyncExternalStore(
     (listen) => record?.onApply(listen) ?? (() => undefined),

@@ -3,33 +3,33 @@ import type { CreatedDialog, OwnWindowSettings } from "../../src/embedded/host/h
 import { observeFields } from "../../src/shared/core/observeFields.ts";
 import type { Windows } from "./Windows.ts";
 
-/** What views say of a dialog of the page, which is found by its type. */
+/** Describes a dialog that a view asks the page to open. The type says which dialog. */
 export interface DialogConfiguration {
   readonly type: string;
   readonly [name: string]: unknown;
 }
 
-/** Makes a view for the window that it is to stand in. */
+/** Creates a view for the given window. */
 export type DrawView = (hostContainer: ViewerWindow) => ReactElement;
 
-/** What stands in a window: one of the views, or one of the page's own dialogs. */
+/** The content of a window: one of the embedded views, or one of the page's own dialogs. */
 export type WindowContent =
   { readonly drawView: DrawView } | { readonly dialog: DialogConfiguration };
 
 export type Place = { readonly beside: Element | undefined; readonly alignment: string };
 
-/** A window over the dashboard. Views know it as their `hostContainer`. */
+/** A window over the dashboard. Views get it as their `hostContainer`. */
 export class ViewerWindow implements CreatedDialog {
-  /** Tells it from all others of this page. */
+  /** Unique on this page. */
   readonly id: number;
   readonly content: WindowContent;
   readonly settings: OwnWindowSettings;
   readonly #windows: Windows;
-  /** Gets the focus back. */
+  /** The element that gets the focus back when the window closes. */
   opener: Element | null = null;
   place: Place = { beside: undefined, alignment: "c-c?" };
   element: HTMLElement | undefined;
-  /** Says whether closing it would lose something. Views in it ask by themselves. */
+  /** Whether closing the window would lose the user's changes. Embedded views ask the user themselves. */
   hasWork = (): boolean => false;
 
   constructor(windows: Windows, id: number, content: WindowContent, settings: OwnWindowSettings) {
@@ -46,25 +46,25 @@ export class ViewerWindow implements CreatedDialog {
     this.#windows.show(this);
   }
 
-  /** The user wants to, by whatever way. */
+  /** Called when the user wants to close the window, with a button, a key or a click beside it. */
   leave(): void {
     const message = RESOURCES?.DISCARD_CHANGES;
     if (this.hasWork()) this.addDialog({ type: "confirm", message, answer: this.close });
     else this.close();
   }
 
-  /** The focus goes back to where it was. */
+  /** Closes the window and puts the focus back where it was. */
   close(): void {
     this.#windows.close(this);
     const { opener } = this;
-    // What was covered can take it only after it is drawn again.
+    // The elements below the window can only take the focus after they have been drawn again.
     setTimeout(() => {
       const next = opener?.isConnected ? opener : this.#windows.top?.element;
       if (next instanceof HTMLElement) next.focus({ preventScroll: true });
     });
   }
 
-  /** What views call it. */
+  /** The name under which views call `close`. */
   onCalloutCancel(): void {
     this.close();
   }

@@ -17,17 +17,18 @@ import type { ViewerWindow } from "./ViewerWindow.ts";
 
 type Props = { window: ViewerWindow; viewer: Viewer; isOnTop: boolean; children: ReactNode };
 
-/** A window with whatever stands in it, above the mask that its children are. */
+/** Shows a window with its content. The window lies above the mask, which is passed as `children`. */
 export const WindowView = observer(function WindowView(props: Props) {
   const { window, viewer, isOnTop, children } = props;
   const { className = "", width = 420, height } = window.settings;
-  // What went wrong may need more room than the dialog asked for, and the page may have less.
+  // The window may grow, because an error message may need more room than the dialog asked for. It may also
+  // be smaller, if the page is.
   const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
   useLayoutEffect(() => passFocus(() => ref.current?.focus()), [ref]);
   useName(ref);
   const closeByKey = (event: KeyboardEvent) => {
-    // Lists and fields in the window take the key first.
+    // Lists and fields in the window handle the key first.
     if (event.key === "Escape" && !event.defaultPrevented) window.leave();
   };
   return (
@@ -60,7 +61,7 @@ function Content({ window, viewer }: Pick<Props, "window" | "viewer">) {
   return <Dialog window={window} viewer={viewer} configuration={dialog} />;
 }
 
-/** Is called as what stands in it, which may come later. */
+/** Copies the label of the content to the window. The content may appear later. */
 function useName(ref: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = ref.current;
@@ -77,7 +78,9 @@ function useName(ref: RefObject<HTMLElement | null>): void {
   }, [ref]);
 }
 
-/** Stands where it was opened until somebody drags it by its bar. */
+/**
+ * Returns the position of the window. It stays where it was opened until the user drags it by its title bar.
+ */
 function usePlace(window: ViewerWindow) {
   const ref = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<Box>();
@@ -94,10 +97,10 @@ function usePlace(window: ViewerWindow) {
       const other = beside ? within(area, beside.getBoundingClientRect()) : area.box;
       setPlace(align(own, other, alignment, area.box));
     };
-    // What stands in it may still be loading.
+    // The size can still change while the content is loading.
     const observer = new ResizeObserver(put);
     observer.observe(element);
-    // It first hears of the size when the window was drawn elsewhere.
+    // The observer only calls `put` after the first frame, so the window would be visible in the wrong place.
     put();
     addEventListener("resize", put);
     return () => {
@@ -129,7 +132,10 @@ function usePlace(window: ViewerWindow) {
   return { ref, place, drag };
 }
 
-/** The room for windows, and where it begins on the screen. What is scrolled out of view is none. */
+/**
+ * Returns the visible area for windows, and where it begins on the screen. Parts that are scrolled out of
+ * view don't count.
+ */
 function areaOf(element: HTMLElement) {
   const { left, right, top, height } =
     element.parentElement?.getBoundingClientRect() ?? new DOMRect();

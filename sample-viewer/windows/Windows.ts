@@ -8,15 +8,15 @@ import {
   type WindowContent,
 } from "./ViewerWindow.ts";
 
-/** Of those dialogs that need other windows than most. */
+/** Settings for dialogs that need a different window from the others. */
 const OWN_SETTINGS: Readonly<Record<string, OwnWindowSettings>> = {
   dynamicfilterbuilderdialog: { width: 640 },
-  // What stands in these would be lost by a click beside them.
+  // These windows don't close when the user clicks beside them, because the user's input would be lost.
   savecollection: {},
   importdashboard: {},
 };
 
-/** The windows over the dashboard, the one on top last. Only that one can be used. */
+/** The windows over the dashboard. The last one is on top, and only that one can be used. */
 export class Windows {
   open: readonly ViewerWindow[] = [];
   #count = 0;
@@ -30,7 +30,7 @@ export class Windows {
     return this.open.at(-1);
   }
 
-  /** For views that open a window around another one. It is out of sight until `showBy`. */
+  /** Creates a window for one of the embedded views. It stays hidden until `showBy` is called. */
   createEmbeddedDialog(
     view: PageView,
     properties: object,
@@ -43,7 +43,9 @@ export class Windows {
     );
   }
 
-  /** The same for the page itself, which may put a state around the view. */
+  /**
+   * Like `createEmbeddedDialog`, but for the page itself, which can wrap the view in a component with state.
+   */
   createWindow(drawView: DrawView, settings: OwnWindowSettings = {}): ViewerWindow {
     return this.#make({ drawView }, settings);
   }
@@ -66,14 +68,17 @@ export class Windows {
     this.open = [...this.open.filter((window) => window !== shown), shown];
   }
 
-  /** What has the focus. A window that takes the place of another one was opened by what had opened that. */
+  /**
+   * Returns the element that has the focus. If the focus is in a window that is just being replaced, returns
+   * the element that had opened that window.
+   */
   findOpener(): Element | null {
     const { activeElement } = document;
     const isReplaced = this.#closed?.element?.contains(activeElement) === true;
     return (isReplaced && this.#closed?.opener) || activeElement;
   }
 
-  /** Those that it has opened close with it. */
+  /** Also closes the windows that were opened from this one. */
   close(closed: ViewerWindow): void {
     this.#closed = closed;
     const position = this.open.indexOf(closed);
@@ -84,7 +89,7 @@ export class Windows {
     this.open = [];
   }
 
-  /** A click beside the windows. */
+  /** Called when the user clicks beside the windows. */
   tapMask(): void {
     if (this.top?.settings.closesOnMask) this.top.leave();
   }

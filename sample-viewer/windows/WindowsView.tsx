@@ -4,17 +4,18 @@ import type { Viewer } from "../Viewer.ts";
 import { WindowView } from "./WindowView.tsx";
 import "./windows.css";
 
-/** Lies over the dashboard while any window is open. */
+/** Covers the dashboard while a window is open. */
 export const WindowsView = observer(function WindowsView({ viewer }: { viewer: Viewer }) {
   const { open, top, tapMask } = viewer.windows;
   useEffect(() => {
-    // After a click beside the windows, nothing may have the focus.
+    // After a click beside the windows, no element may have the focus.
     const lead = ({ key, target }: KeyboardEvent) => {
       if (!top || target !== document.body) return;
       if (key === "Escape") top.leave();
       else top.element?.focus();
     };
-    // A press beside the windows, such as the second of a double click, leaves the focus where it is.
+    // Pressing beside the windows doesn't move the focus. This also covers the second press of a double
+    // click.
     const hold = (event: MouseEvent) => {
       const isInside = event.target instanceof Element && event.target.closest(".viewer-window");
       if (top && !isInside) event.preventDefault();
@@ -31,12 +32,12 @@ export const WindowsView = observer(function WindowsView({ viewer }: { viewer: V
     <div className="viewer-windows">
       {open.map((window) => (
         <WindowView key={window.id} window={window} viewer={viewer} isOnTop={window === top}>
-          {/* The keyboard has Escape and the window's own buttons. */}
+          {/* Keyboard users close the window with Escape or with its own buttons. */}
           <div
             className="viewer-mask"
             aria-hidden="true"
             onMouseDown={(event) => {
-              // The second click of a double one belongs to what has opened it.
+              // The second click of a double click belongs to the button that opened the window.
               if (event.detail === 1) tapMask();
             }}
           />

@@ -5,12 +5,13 @@ export interface Box {
   readonly height: number;
 }
 
-/** Kept free between a window and the edges of its area. */
+/** The space that stays free between a window and the edges of its area. */
 const EDGE = 8;
 
 /**
- * Puts a window beside something: "tl-tr?" lays its top left corner on the top right one of the
- * other, and "c" means the middle. It never leaves its area.
+ * Returns the position of a window beside another element. For example, "tl-tr?" puts the window's top left
+ * corner on the element's top right corner, and "c" means the centre. The window always stays inside its
+ * area.
  */
 export function align(window: Box, other: Box, alignment: string, area: Box): Box {
   const [own = "c", target = "c"] = alignment.replace("?", "").split("-");

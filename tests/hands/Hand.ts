@@ -4,30 +4,35 @@ import { type Cells, copy, findObstacle, selectAll } from "./inPage.ts";
 import { DeskKeyboard, ScreenKeyboard } from "./keyboards.ts";
 import { type Place, pause, type Reach } from "./Reach.ts";
 
-/** How long it takes to see a thing and to get there, and how long a tap is. */
+/**
+ * The time until a finger reaches an element that has appeared, and the length of a tap. Both are random
+ * between these limits.
+ */
 const HEED_MS = [300, 400] as const;
 const TAP_MS = [60, 120] as const;
 const HASTY_TAP_MS = 20;
-/** From one half of a double tap to the other. */
+/** From the start of the first tap to the start of the second. */
 const DOUBLE_TAP_MS = 100;
 const PATIENCE_MS = 30_000;
 const LONG_PRESS_MS = 600;
 const FINGER_RADIUS_PX = 15;
-/** How far from the middle hands come down, and how far they slip until they leave. */
+/**
+ * How far from the middle of an element a finger lands, and how far it slips before it is lifted, at most.
+ */
 const AIM_PX = 8;
 const TREMBLE_PX = 3;
 const MOUSE_STEPS = 6;
 
 /**
- * Does what people do: fingers are wide and tremble, keys repeat while they are held, and keyboards on
- * the screen write words their own way. What differs from time to time is the same in each run.
+ * Simulates a person's hand: fingers are wide and tremble, keys repeat while they are held, and a phone's
+ * keyboard changes what is typed. Everything random is the same in each run of a test.
  */
 export class Hand<Thing> {
   readonly #reach: Reach<Thing>;
   readonly #chance = randomFrom(readSeed());
   readonly #screenKeyboard: ScreenKeyboard;
   readonly #deskKeyboard: DeskKeyboard;
-  /** Who clicks has a keyboard on the desk. */
+  /** The last action was a click. Text is then typed on a desktop keyboard, and otherwise on a phone's. */
   #isAtDesk = false;
   #pointer: Place = [0, 0];
 
@@ -37,27 +42,30 @@ export class Hand<Thing> {
     this.#screenKeyboard = new ScreenKeyboard(reach, this.#deskKeyboard, this.#chance);
   }
 
-  /** Taps on a thing once it is there, or at once on a place, whatever lies there. */
+  /** Waits for the element and taps it. A position is tapped at once, whatever is there. */
   tap(thing: Thing | Place): Promise<void> {
     return this.#press(thing, isPlace(thing) ? HASTY_TAP_MS : this.#between(TAP_MS));
   }
 
-  /** Twice for what means once, as many do it. The second half may come down beside the first. */
+  /** Taps twice where one tap is meant, as many people do. With `beside`, the second tap lands there. */
   async doubleTap(thing: Thing | Place, beside?: Place): Promise<void> {
     const place = await this.#aim(thing);
     const downAt = Date.now();
     await this.#press(place, HASTY_TAP_MS, downAt);
     await pause(DOUBLE_TAP_MS - HASTY_TAP_MS);
-    // However long a busy page has taken to hear of the first half, the second one was as quick.
+    // The page gets this time for the second tap, even if it received the first one late.
     await this.#press(beside ?? place, HASTY_TAP_MS, downAt + DOUBLE_TAP_MS);
   }
 
-  /** A long press, or a key that is held down and repeats. */
+  /** Makes a long press, or holds a key such as "Enter", which then repeats. */
   hold(thing: Thing | Place | string, ms = LONG_PRESS_MS): Promise<void> {
     return typeof thing === "string" ? this.#deskKeyboard.hold(thing, ms) : this.#press(thing, ms);
   }
 
-  /** For exact places of a thing, as it lies there at first, and for what happens between them. */
+  /**
+   * Returns a finger that presses, moves and lifts separately, at exact positions. These are relative to
+   * where the element is now, even if it moves later.
+   */
   fingerOn(thing: Thing) {
     const box = this.#reach.boxOf(thing);
     const onPage = async ([left, top]: Place): Promise<Place> => {
@@ -71,7 +79,7 @@ export class Hand<Thing> {
         await pause(this.#between(HEED_MS));
         await this.tap(await onPage(place));
       },
-      /** With a second place, another finger comes as well. */
+      /** With a second position, another finger touches the page, too. */
       press: (...places: readonly Place[]) => touch("touchStart", places),
       move: (...places: readonly Place[]) => touch("touchMove", places),
       lift: () => this.#touch("touchEnd", []),
@@ -84,7 +92,9 @@ export class Hand<Thing> {
     return finger;
   }
 
-  /** With a mouse, which comes from where it was and doesn't quite stand still. */
+  /**
+   * Clicks with a mouse. The pointer moves there from its last position, and slips a little during the click.
+   */
   async click(thing: Thing | Place): Promise<void> {
     this.#isAtDesk = true;
     const [x, y] = await this.#aim(thing);
@@ -103,25 +113,27 @@ export class Hand<Thing> {
     this.#pointer = end;
   }
 
-  /** Puts a text in place of what a field has. */
   async fill(field: Thing, text: string): Promise<void> {
     await (this.#isAtDesk ? this.click(field) : this.tap(field));
     await this.#reach.run(selectAll, undefined);
     await this.type(text);
   }
 
-  /** Into what has the focus. Keyboards on the screen may leave the last word open, or a blank behind it. */
+  /**
+   * Types into the focused element. A phone's keyboard may leave the last word unfinished, or add a space
+   * after it.
+   */
   type(text: string): Promise<void> {
     return (this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard).type(text);
   }
 
-  /** Keys such as "Enter" or "Shift+Tab", one after the other. */
+  /** Presses keys one after the other, such as "Enter" or "Shift+Tab". */
   async press(...keys: readonly string[]): Promise<void> {
     const keyboard = this.#isAtDesk ? this.#deskKeyboard : this.#screenKeyboard;
     for (const key of keys) await keyboard.press(key);
   }
 
-  /** Cells of a spreadsheet, row by row. */
+  /** Pastes cells that were copied in a spreadsheet. */
   async paste(cells: Cells): Promise<void> {
     await this.#reach.run(copy, cells);
     await this.#deskKeyboard.paste();
@@ -132,7 +144,7 @@ export class Hand<Thing> {
     const place = await this.#aim(thing);
     const end = this.#near(place, TREMBLE_PX, TREMBLE_PX);
     const downAt = at ?? Date.now();
-    // A page that is busy answers late, and the finger doesn't wait for it.
+    // Don't wait until the browser has handled each touch. With a busy page, this would make the tap longer.
     const sent = [this.#touch("touchStart", [place], downAt)];
     await pause(ms);
     sent.push(
@@ -160,7 +172,7 @@ export class Hand<Thing> {
     } while (obstacle);
   }
 
-  /** However late a busy machine sends it: the browser hears at what time it was. */
+  /** The browser gets `time` as the time of the touch, even if a busy machine sends the touch later. */
   async #touch(
     type: "touchStart" | "touchMove" | "touchEnd",
     places: readonly Place[],
@@ -201,7 +213,7 @@ export class Hand<Thing> {
   }
 }
 
-/** Tests differ from each other, and never from themselves. */
+/** The seed depends only on the name of the test, so that all its runs are the same. */
 function readSeed(): number {
   const { currentTestName = "" } = expect.getState();
   return [...currentTestName].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);

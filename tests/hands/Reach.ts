@@ -9,16 +9,18 @@ interface Box {
   readonly height: number;
 }
 
-/** A page that hands work on. */
+/** The page that a `Hand` uses. */
 export interface Reach<Thing> {
-  /** To the browser's developer tools. */
   readonly send: CDPSession["send"];
-  /** Runs a function in the page. It knows nothing but what it is given. */
+  /** Runs a function in the page. The function can only use what it gets as `given`. */
   run<Given, Result>(inPage: (given: Given) => Result, given: Given): Promise<Result>;
-  /** Runs one that is about a thing, once that is there. */
+  /** Waits for the element, and runs a function in the page with it. */
   runOn<Result>(thing: Thing, inPage: (element: Element) => Promise<Result>): Promise<Result>;
   boxOf(thing: Thing): Promise<Box>;
-  /** Tests of components run in a frame. */
+  /**
+   * Converts a position in the page to one in the window. They differ in tests of components, which run in a
+   * frame.
+   */
   findOnScreen(place: Place): Place;
 }
 

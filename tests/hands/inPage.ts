@@ -1,8 +1,11 @@
-/** These functions run in the page, so they name nothing from outside. */
+/** These functions run in the page, so they can't use anything from outside. */
 
 export type Cells = readonly (readonly string[])[];
 
-/** As spreadsheets do it, with a line end behind each row. */
+/**
+ * Copies cells as spreadsheets do: as text and as a table. In the text, the last row ends with a line break,
+ * too.
+ */
 export function copy(cells: Cells): void {
   const fill = (event: ClipboardEvent) => {
     const text = cells.map((row) => `${row.join("\t")}\r\n`).join("");
@@ -16,12 +19,12 @@ export function copy(cells: Cells): void {
   document.execCommand("copy");
 }
 
-/** As the menu above a field does it. */
+/** Selects the text like the menu above a field, without pressing keys. */
 export function selectAll(): void {
   document.execCommand("selectAll");
 }
 
-/** What a keyboard on the screen knows of the field that has the focus. */
+/** Returns what a phone's keyboard knows about the focused field. */
 export function readField() {
   const field = document.activeElement;
   const kind = field instanceof HTMLInputElement ? field.inputMode || field.type : "text";
@@ -32,7 +35,7 @@ export function readField() {
   };
 }
 
-/** Pages may end a word, such as by taking the focus elsewhere. */
+/** Notes when the word that is being typed ends. The page may end it, for example by moving the focus. */
 export function watchWord(): void {
   Reflect.set(window, "isWordOpen", true);
   const end = () => Reflect.set(window, "isWordOpen", false);
@@ -46,7 +49,10 @@ export function isWordOpen(word: string): boolean {
   return (hasValue ? field.value : (field?.textContent ?? "")).endsWith(word);
 }
 
-/** What keeps fingers from a thing, once that stands still. What is out of sight is scrolled to. */
+/**
+ * Returns why a finger can't reach the element now, or undefined if it can. Scrolls to the element if it is
+ * out of view.
+ */
 export async function findObstacle(thing: Element): Promise<string | undefined> {
   const look = () =>
     new Promise<IntersectionObserverEntry | undefined>((resolve) => {

@@ -3,7 +3,7 @@ import { pause, type Reach } from "./Reach.ts";
 
 type Page = Pick<Reach<never>, "send" | "run">;
 
-/** What keys send beside their names. Letters and digits have codes of their own. */
+/** The codes that browsers send with the names of keys. Those of letters and digits are calculated. */
 const CODES: Readonly<Record<string, number>> = {
   Backspace: 8,
   Tab: 9,
@@ -22,10 +22,11 @@ const CODES: Readonly<Record<string, number>> = {
   F2: 113,
 };
 const MODIFIERS: Readonly<Record<string, number>> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
-/** Browsers give this code to a key that the keyboard has used itself. */
+/**
+ * Pages get this name and code in place of the actual key, if a phone's keyboard has handled the key itself.
+ */
 const USED = { key: "Unidentified", windowsVirtualKeyCode: 229 };
 const KEY_MS = 30;
-/** Until a held key repeats, and between two times. */
 const FIRST_REPEAT_MS = 250;
 const REPEAT_MS = 33;
 
@@ -79,7 +80,7 @@ export class DeskKeyboard {
   }
 }
 
-/** Writes whole words. Each stays open until something follows it, and may be changed until then. */
+/** A phone's keyboard. It writes whole words, and can change each word until something follows it. */
 export class ScreenKeyboard {
   readonly #page: Page;
   readonly #keys: DeskKeyboard;
@@ -92,7 +93,9 @@ export class ScreenKeyboard {
     this.#chance = chance;
   }
 
-  /** The last word is left open, or taken from the suggestions, which put a blank behind it. */
+  /**
+   * At random, the last word stays unfinished, or is completed with a space, as after a tap on a suggestion.
+   */
   async type(text: string): Promise<void> {
     await this.#closeWord();
     const { hasSuggestions, isChecked } = await this.#page.run(readField, undefined);
@@ -109,7 +112,10 @@ export class ScreenKeyboard {
     }
   }
 
-  /** Enter, of all keys, comes while the word is still open. */
+  /**
+   * In fields with one line, Enter is pressed while the last word is still unfinished. Other keys finish the
+   * word first.
+   */
   async press(key: string): Promise<void> {
     const { hasLines } = await this.#page.run(readField, undefined);
     if (key !== "Enter" || hasLines) await this.#closeWord();
@@ -126,7 +132,7 @@ export class ScreenKeyboard {
     }
   }
 
-  /** Pages learn no more than that there was a key. */
+  /** Pages learn only that a key was pressed, not which one. */
   async #strike(write: () => Promise<unknown>): Promise<void> {
     await this.#page.send("Input.dispatchKeyEvent", {
       type: "rawKeyDown",
@@ -148,7 +154,7 @@ export class ScreenKeyboard {
     if (word && (await this.#page.run(isWordOpen, word))) await this.#insert(word);
   }
 
-  /** In place of the open word. */
+  /** Replaces the unfinished word, if there is one. */
   async #insert(text: string): Promise<void> {
     await this.#page.send("Input.insertText", { text });
   }

@@ -9,7 +9,7 @@ declare module "vitest/browser" {
   }
 }
 
-/** Runs outside of the page, which can send no touch while it is busy. */
+/** Runs outside of the page, because a busy page can't send a touch. */
 export const tapLater: BrowserCommand<Given> = async (
   { context, page },
   [x, y],

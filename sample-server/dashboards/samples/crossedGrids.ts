@@ -42,7 +42,7 @@ const GRIDS: readonly DataWidget[] = [
   },
 ];
 
-/** Grids whose columns are members or dates, and a long one. */
+/** Grids whose columns are members or dates, and a grid with many rows. */
 export function makeCrossedGrids(): DashboardContent {
   return {
     layout: "l3x2b",

@@ -8,7 +8,7 @@ const COUNTED = {
   target: { atLeast: 100, counted: "store" },
 } as const satisfies Partial<DataWidget>;
 
-/** Who reaches the plan, as a chart and in figures. */
+/** Shows how many stores reach their plan, as a chart and as a grid. */
 export function makeExceptions(): DashboardContent {
   return {
     layout: "l2x1h",

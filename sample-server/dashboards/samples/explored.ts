@@ -2,7 +2,10 @@ import type { DashboardContent } from "../definition.ts";
 
 const STORES = ["region", "store", "department", "category"] as const;
 
-/** A dashboard that was saved in explore mode: one widget behind the other, each of another type. */
+/**
+ * A dashboard that was saved in explore mode. All widgets are in the same slot, and each has a different
+ * type.
+ */
 export function makeExplored(): DashboardContent {
   return {
     layout: "l1",

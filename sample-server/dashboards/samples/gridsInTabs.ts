@@ -26,7 +26,7 @@ const GRIDS: readonly DataWidget[] = [
   },
 ];
 
-/** A group of tabs with a grid in each, beside charts that can be moved into it. */
+/** Tabs that contain a grid each, and charts that users can move into the tabs. */
 export function makeGridsInTabs(): DashboardContent {
   return {
     layout: "dl",

@@ -3,7 +3,7 @@ import type { DashboardContent } from "../definition.ts";
 const STORES = ["region", "store", "department", "category", "product"] as const;
 const PRODUCTS = ["department", "category", "product", "region", "store"] as const;
 
-/** Which parts of the range and of the chain carry the growth, for the quarterly review. */
+/** Shows which products and stores are growing, for the quarterly review. */
 export function makeGrowth(): DashboardContent {
   return {
     layout: "l2x2",

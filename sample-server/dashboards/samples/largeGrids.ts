@@ -59,7 +59,7 @@ const GRIDS: readonly DataWidget[] = [
   },
 ];
 
-/** Each form of grid that a large screen has room for. */
+/** One grid of each kind that the web viewer can show. */
 export function makeLargeGrids(): DashboardContent {
   return {
     layout: "l3x2b",

@@ -1,6 +1,6 @@
 import type { DashboardContent } from "../definition.ts";
 
-/** Widgets that follow the member in focus of another one, and some that go their own way. */
+/** Widgets that follow the focused member of another one, and a widget that ignores filters and dates. */
 export function makeLinked(): DashboardContent {
   return {
     layout: "l2x2",

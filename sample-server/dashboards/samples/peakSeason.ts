@@ -2,7 +2,7 @@ import type { DataWidget, TabWidget, WidgetDefinition } from "../../widgets/defi
 import type { DashboardContent } from "../definition.ts";
 import { place, placeOnGrids } from "../layouts.ts";
 
-/** One figure in large letters or on a dial. Phones show two in a row, tablets and desktops four. */
+/** Creates a widget with a single figure. Phones show two of them in a row, tablets and desktops four. */
 function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): DataWidget {
   const phone = place((index % 2) * 2, Math.floor(index / 2) * 2, 2, 2);
   const places = placeOnGrids(phone, place(index * 2, 0, 2, 2), place(index * 3, 0, 3, 3));
@@ -10,7 +10,7 @@ function makeFigure(index: number, widget: Omit<DataWidget, "id" | "type">): Dat
   return { ...widget, id: index + 1, type: "gauge", properties };
 }
 
-/** The weeks before Christmas, from the sofa on a phone to the screen on the office wall. */
+/** The weeks before Christmas, with a different arrangement for phones, tablets and desktops. */
 export function makePeakSeason(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     makeFigure(0, {
@@ -59,7 +59,7 @@ export function makePeakSeason(): DashboardContent {
       by: ["store", "department"],
       properties: {
         ...placeOnGrids(place(0, 21, 4, 6), place(0, 13, 8, 6), place(0, 9, 8, 6)),
-        // So many points need more room.
+        // Phones have no room for so many points.
         hideForPhone: true,
       },
     },
@@ -77,7 +77,10 @@ export function makePeakSeason(): DashboardContent {
   };
 }
 
-/** One widget in each tab. A thumb turns from one to the next, a wider page has room for names. */
+/**
+ * Has one widget in each tab. On phones, the user swipes between them. Wider pages show the names of the
+ * tabs.
+ */
 function makeBreakdown(): TabWidget {
   return {
     id: 6,
@@ -125,7 +128,7 @@ const BREAKDOWNS: readonly DataWidget[] = [
   },
 ];
 
-/** Several widgets in a tab, on a ground of its own. */
+/** Has several widgets in a tab, and a different background for each tab. */
 function makeReminders(): TabWidget {
   return {
     id: 11,

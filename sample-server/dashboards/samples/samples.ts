@@ -5,7 +5,9 @@ import { countSlots, type FixedLayout } from "../layouts.ts";
 const STORES = ["region", "store", "department"] as const;
 const PRODUCTS = ["department", "category", "product"] as const;
 
-/** The places of widgets in a list are their numbers. Tests know them: add new ones at the end. */
+/**
+ * Gives each widget its position in the list as its id. Tests use these ids, so add new widgets at the end.
+ */
 function numberWidgets(widgets: readonly Omit<DataWidget, "id">[]): DataWidget[] {
   return widgets.map((widget, index) => ({ ...widget, id: index + 1 }));
 }
@@ -69,7 +71,7 @@ export function makeGrids(): DashboardContent {
   };
 }
 
-/** One chart of each kind and form. */
+/** One chart of each kind. */
 export function makeCharts(): DashboardContent {
   const widgets = numberWidgets([
     {
@@ -277,7 +279,7 @@ const GAUGES = [
   { ...GAUGE, title: "Number", properties: { chartSeriesType: "numeric" } },
 ] as const;
 
-/** Every slot holds a widget, and the first one three to swipe through. */
+/** Each slot has one widget, except for the first. That one has three, between which users can swipe. */
 export function makeLayoutSample(layout: FixedLayout): DashboardContent {
   const regions = ["R-1", "R-2", "R-3", "R-4", "R-5", "R-6"];
   const count = countSlots(layout) + 2;
@@ -298,7 +300,9 @@ export function makeLayoutSample(layout: FixedLayout): DashboardContent {
   return { layout, slots: [[first, second, third], ...others.map((id) => [id])], widgets };
 }
 
-/** One widget works, one has nothing to show, one fails whenever it is asked for, and one by itself. */
+/**
+ * One widget works, one has no figures, one can't be loaded, and one contains a page with a faulty script.
+ */
 export function makeTroubled(): DashboardContent {
   const common = { type: "comparative", measures: ["sales"], by: STORES } as const;
   return {

@@ -1,6 +1,6 @@
 import type { DashboardContent } from "../definition.ts";
 
-/** A widget with several dates, two that share theirs, and one that goes by dates of its own. */
+/** Two widgets that share several date ranges, and two with their own dates. */
 export function makeSeveralDates(): DashboardContent {
   return {
     layout: "l2x2",

@@ -1,7 +1,7 @@
 import type { DashboardContent } from "../definition.ts";
 import { place, placeOnGrids } from "../layouts.ts";
 
-/** Charts of many members side by side. */
+/** Widgets that show a small chart for each member. */
 export function makeSmallCharts(): DashboardContent {
   return {
     layout: "dl",
@@ -26,7 +26,7 @@ export function makeSmallCharts(): DashboardContent {
         title: "Sales and Plan by Department in Each Region",
         measures: ["sales", "plan"],
         by: ["department", "category"],
-        // So few that each small chart shows all of them.
+        // Limits the members, so that each small chart has room for all of them.
         members: { department: ["D-01", "D-02", "D-03", "D-04"] },
         trellis: { by: "region", rows: 3, columns: 2 },
         properties: placeOnGrids(place(0, 5, 4, 5), place(0, 5, 8, 5), place(7, 0, 5, 6)),

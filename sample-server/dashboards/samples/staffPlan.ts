@@ -3,7 +3,7 @@ import type { DashboardContent } from "../definition.ts";
 import { type Place, place, placeOnGrids } from "../layouts.ts";
 import { writeVisitorCalendar } from "./visitorCalendar.ts";
 
-/** For whoever writes the rota of a store: when do customers come, and who has to be there? */
+/** For planning the staff of a store: shows when customers come, and what they buy. */
 export function makeStaffPlan(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {
@@ -99,7 +99,7 @@ const LOOK = {
   iconFile: "",
 };
 
-/** For buttons that lead elsewhere. */
+/** For buttons that open another dashboard. */
 const PLAIN = {
   ...LOOK,
   labelColor: "#2F5E8C",
@@ -108,7 +108,7 @@ const PLAIN = {
   borderColor: "#2F5E8C",
 };
 
-/** And for those that lead out of the app. */
+/** For buttons that open another website. */
 const LEAVING = {
   ...PLAIN,
   iconFile: "leave.svg",

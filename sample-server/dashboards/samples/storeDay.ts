@@ -4,7 +4,9 @@ import { place, placeOnGrids } from "../layouts.ts";
 
 const mobile = (y: number, height: number) => place(0, y, 4, height);
 
-/** A dashboard without fixed slots: each widget has its place on a grid for each width of screen. */
+/**
+ * A dashboard without fixed slots. Each widget has a position on the grids for phones, tablets and desktops.
+ */
 export function makeStoreDay(): DashboardContent {
   const widgets: WidgetDefinition[] = [
     {

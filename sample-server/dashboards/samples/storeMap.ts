@@ -1,6 +1,6 @@
 import type { DashboardContent } from "../definition.ts";
 
-/** A map, and beside it what is sold in the part of it that a user chooses. */
+/** A map, and widgets that show what is sold in the area that the user selects on it. */
 export function makeStoreMap(): DashboardContent {
   return {
     layout: "l2x1v",

@@ -2,10 +2,10 @@ import type { DataWidget } from "../../widgets/definition.ts";
 import type { DashboardContent } from "../definition.ts";
 import { place, placeOnGrids } from "../layouts.ts";
 
-/** Below the first figure the plan is missed, from the second on it is met. */
+/** In percent of the plan. The scale is red below 95, yellow below 100, and green from there on. */
 const PLAN_SCALE = [80, 95, 100, 110] as const;
 
-/** Whether the chain is on course, and what its sales are made of. */
+/** Shows whether the chain reaches its plan, and how its sales are divided. */
 export function makeTargets(): DashboardContent {
   const planned = { type: "gauge", measures: ["planRate"], scale: PLAN_SCALE } as const;
   const widgets: DataWidget[] = [

@@ -1,6 +1,6 @@
 import type { DashboardContent } from "../definition.ts";
 
-/** Answers as they come from servers that have grown old: with markup, gaps and nulls. */
+/** Widgets with the flaws of old servers: markup in texts, missing fields, and null in place of lists. */
 export function makeUntidy(): DashboardContent {
   const common = { type: "comparative", measures: ["sales"] } as const;
   return {

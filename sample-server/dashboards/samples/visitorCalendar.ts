@@ -2,7 +2,7 @@ import { formatPeriod, splitRange, weekdayOf } from "../../company/calendar.ts";
 import { ask, valueIn } from "../../company/query.ts";
 import type { WidgetView } from "../../widgets/view.ts";
 
-/** Each day in its week, and above them what an ordinary week looks like. */
+/** Returns a page that shows the visitors of each day, and above them those of an average week. */
 export function writeVisitorCalendar({ company, measures, filters, range }: WidgetView): string {
   const periods = splitRange(range, "day");
   const [row = new Float64Array()] = ask(company, { measures, periods, filters });
@@ -11,7 +11,7 @@ export function writeVisitorCalendar({ company, measures, filters, range }: Widg
     weekday: weekdayOf(first),
     visitors: Math.round(valueIn(row, measures[0], period)),
   }));
-  // No name among the data may end the script that holds it.
+  // Escape "<", so that a name in the data can't end the script.
   return PAGE.replace("DAYS", () => JSON.stringify(days).replaceAll("<", "\\u003c"));
 }
 

@@ -32,7 +32,7 @@ export const knowledge: Questions = {
       hideMask: just(true),
       hostCode: text,
       keyId: integer,
-      // Only lists of a key's own members do without, which no sample has.
+      // Only missing for lists of a key's own members, which no sample contains.
       dimId: integer,
       memberDescription: text,
     },

@@ -37,7 +37,7 @@ export const setSelections = mapOf(listOf(text));
 
 export const member = record({ hostCode: text, description: optional(text) });
 
-/** It may be a copy of what the server has sent, with all its nulls and with ids written as texts. */
+/** May be a copy of what the server has sent, with null fields and with ids as text. */
 export const keyDimension = record({
   keyId: optional(orNull(id)),
   dimId: optional(orNull(id)),
@@ -52,7 +52,7 @@ export const keyDimension = record({
   "*": anything,
 });
 
-/** How members are searched, among the fields of a form. */
+/** The form fields of a search for members. */
 export const textSearch = {
   memberSearchText: text,
   isBeginsWith: boolean,

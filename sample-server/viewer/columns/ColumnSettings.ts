@@ -1,55 +1,56 @@
 import type { Fields } from "../../widgets/json.ts";
 
-/** What a user has set for the columns of one grid. */
+/** A user's settings for the columns of one grid. Columns are identified by their data index. */
 export interface ColumnSettings {
-  /** How many decimal places they show, by their data index. */
+  /** The number of decimal places. */
   readonly precisions?: Readonly<Record<string, number>>;
-  /** What the headers of dates are made of, by the index of the dates. */
+  /** The parts of the headers above dates, by the index of the date setup. */
   readonly headers?: Readonly<Record<number, Fields>>;
-  /** Which dates they compare in place of those of the widget, by their data index. */
+  /** Dates that a column compares instead of those of the widget. */
   readonly timeFrames?: Readonly<Record<string, TimeFrames>>;
-  /** How they are drawn as a trend in a column of its own, by their data index. */
+  /** The options of trend columns, by the column whose figures they show. */
   readonly sparklines?: Readonly<Record<string, Fields>>;
-  /** In what order they come, or that they follow the order of the rows. For grids of periods. */
+  /**
+   * The order of the columns in a grid whose columns are periods. `asRows` means the sort order of the rows.
+   */
   readonly order?: readonly ColumnSort[] | "asRows";
-  /** Worked out from others, the oldest first. */
+  /** Columns that are calculated from others. The oldest is first. */
   readonly added?: readonly AddedColumn[];
-  /** By their data index. */
   readonly removed?: readonly string[];
-  /** One after the other. */
+  /** Applied one after the other. */
   readonly moves?: readonly ColumnMove[];
-  /** In pixels, as dragged. */
+  /** In pixels. */
   readonly widths?: Readonly<Record<string, number>>;
-  /** Those whose figures the chart leaves out, by their data index. */
+  /** Columns that the chart leaves out. */
   readonly unmarked?: readonly string[];
-  /** Numbers for scanners that are shown as mere numbers. */
+  /** Columns with article numbers that are shown without a barcode. */
   readonly withoutBars?: readonly string[];
 }
 
 export interface AddedColumn {
   readonly kind: string;
-  /** From which one it is worked out. */
+  /** The column from which this one is calculated. */
   readonly dataIndex: string;
-  /** With which one that is compared. */
+  /** The column with which that one is compared. */
   readonly other?: string | undefined;
-  /** Of what it shows the parts, in a cross tab. */
+  /** What percentages refer to, such as `mixRows` for the sum of the row. */
   readonly mix?: string | undefined;
 }
 
-/** Both are columns, or groups of them. */
+/** `id` and `neighbour` are either two columns or two groups of columns. */
 interface ColumnMove {
   readonly id: string;
-  /** What stood where the moved one stands now. */
+  /** The column or group whose position the moved one takes. */
   readonly neighbour: string;
 }
 
-/** By the date, or by a measure. */
+/** Sorts by the date or by a measure. */
 export interface ColumnSort {
   readonly field: string;
   readonly isAscending: boolean;
 }
 
-/** Both by their place among all dates of the widget. */
+/** Two indexes in the list of all dates of the widget. */
 export interface TimeFrames {
   readonly this: number;
   readonly last: number;

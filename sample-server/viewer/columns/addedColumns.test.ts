@@ -17,7 +17,7 @@ const stretches: DataWidget = { ...base, type: "comparative", isCompared: true }
 const months: DataWidget = { ...base, type: "comparative", unit: "month" };
 const regions: DataWidget = { ...base, type: "crosstab", crossBy: "region" };
 
-/** What each department has sold, in one region or in all. */
+/** Returns the sales of each department, in one region or in all of them. */
 function readSales(first: string, last: string, hostCode?: string): readonly number[] {
   const filters = hostCode ? [{ dimension: region, hostCodes: [hostCode] }] : [];
   const periods = [{ first: toDay(first), last: toDay(last) }];

@@ -10,15 +10,15 @@ interface Sources {
   readonly view: WidgetView;
   readonly added: AddedColumn;
   readonly source: Column;
-  /** The time that the source is about, of that member alone whose column it is. */
+  /** The dates of the source. In a cross tab, it also contains a filter for the member of the column. */
   readonly own: Period;
-  /** All that the source may read. */
+  /** The periods whose figures the source can read. */
   readonly periods: readonly Period[];
-  /** With which the source is compared, if that is in the grid. */
+  /** The column with which the source is compared, if it is in the grid. */
   readonly other: Column | undefined;
-  /** Has a further time asked for, and tells where its figures are to be found. */
+  /** Requests the figures of another period, and returns their index in the row. */
   readonly place: (period: Period) => number;
-  /** The figures of all members together. */
+  /** Returns the figures of all members together. */
   readonly whole: () => Row;
 }
 
@@ -36,23 +36,23 @@ export function canAdd(kind: string): boolean {
   return Object.hasOwn(KINDS, kind);
 }
 
-/** A column can be added once. */
+/** Equal columns have the same id, so that no column is added twice. */
 export function idOfAdded({ kind, dataIndex, other, mix }: AddedColumn): string {
   return [kind, dataIndex, other, mix].filter(Boolean).join("_");
 }
 
-/** Whether parts of it make a whole. */
+/** Whether the figures of a column can be shown as shares of their sum. */
 export function canMix(column: Column): boolean {
   const { measure, rate } = column;
   return (measure.unit === "money" || measure.unit === "number") && !rate && !isMix(column);
 }
 
-/** It shows percentages, whatever its measure does. */
+/** Whether the column shows shares in percent. The unit of its measure may be another. */
 export function isMix({ dataIndex }: Column): boolean {
   return dataIndex.startsWith("mix_");
 }
 
-/** Each stands behind the one from which it is worked out, which may itself have been added. */
+/** Puts each added column after the one from which it is calculated. That one may also be an added column. */
 export function addColumns(columns: Columns, view: WidgetView, settings: ColumnSettings): Columns {
   return (settings.added ?? []).reduce((known, added) => addColumn(known, view, added), columns);
 }
@@ -86,18 +86,21 @@ function addColumn({ periods, groups }: Columns, view: WidgetView, added: AddedC
   return { periods: [...periods, ...further], groups: changed };
 }
 
-/** The same of other dates. */
+/** Returns the period with other dates, but the same filters. */
 function moveTo({ first, last }: Period, period: Period): Period {
   return { ...period, first, last };
 }
 
-/** Of the dates that the widget itself compares, it says with which; of others, a year before. */
+/**
+ * For the widget's own dates, returns those with which it compares them. For other dates, returns those a
+ * year before.
+ */
 function findBefore({ range, rangeBefore }: WidgetView, period: Period): Period {
   const isWhole = period.first === range.first && period.last === range.last;
   return isWhole ? moveTo(rangeBefore, period) : yearBefore(period);
 }
 
-/** In a cross tab, the name of a column is that of its member. */
+/** The name without dates. In a grid by period, that is the measure, and in a cross tab, the member. */
 function nameSource({ view, source }: Sources): string {
   return view.unit ? source.measure.name : source.text;
 }
@@ -108,7 +111,7 @@ function readDates(period: Period, sources: Sources) {
   return { ...readPeriod(source.measure, place(period), ""), text };
 }
 
-/** Of the months on show, of which the first and the last may be shorter. */
+/** The average of the months on show. The first and the last may be incomplete. */
 function readAverage({ source: { measure, text, period = 0 }, own, place }: Sources) {
   const months = splitRange(own, "month").map(place);
   const read = (row: Row) => {
@@ -118,7 +121,7 @@ function readAverage({ source: { measure, text, period = 0 }, own, place }: Sour
   return { ...readPeriod(measure, period, ""), text: `${text}, Monthly Average`, read };
 }
 
-/** Against another column, or against what it would have shown before. */
+/** Subtracts another column, or what the same column shows for the earlier dates. */
 function readDelta({ view, source, periods, other, place }: Sources) {
   const before = other ? [] : periods.map((period) => place(findBefore(view, period)));
   const readOther = (row: Row) => (other ? other.read(row) : source.read(pick(row, before)));
@@ -128,7 +131,7 @@ function readDelta({ view, source, periods, other, place }: Sources) {
   };
 }
 
-/** In percent of the column's sum, of the row's, or of that of all members and dates. */
+/** In percent of the sum of the column, of the row, or of all members and dates. */
 function readMix({ view, added, source, own, place, whole }: Sources) {
   const inAll = place(moveTo(own, view.range));
   const readBase = (row: Row) => {

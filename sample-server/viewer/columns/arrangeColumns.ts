@@ -12,7 +12,7 @@ import { orderPeriods } from "./orderPeriods.ts";
 import { addSparklines } from "./sparklines.ts";
 import { overrideDates } from "./timeFrames.ts";
 
-/** The widgets of a dashboard, whose grids have the columns that their users have made of them. */
+/** Applies the users' column settings to all grids of the dashboard. */
 export function arrangeGrids(
   content: DashboardContent,
   changesOf: (widgetId: number) => WidgetChanges,
@@ -27,7 +27,7 @@ export function arrangeGrids(
 }
 
 function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
-  // These are counts, of which nothing else can be made.
+  // Exception widgets count members. No other columns can be calculated from these counts.
   if (given.listRows) return given;
   const { columns: settings = {} } = changes;
   const ordered = { ...given, groups: orderPeriods(given, view, changes) };

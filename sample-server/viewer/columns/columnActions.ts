@@ -4,7 +4,7 @@ import { canAdd, idOfAdded } from "./addedColumns.ts";
 import type { AddedColumn, ColumnSettings } from "./ColumnSettings.ts";
 import { findColumn, GONE, listColumns } from "./findColumn.ts";
 
-/** What the menus of a grid can do to its columns. Nothing for a request about something else. */
+/** Adds, removes or expands a column. Returns undefined if the request is about something else. */
 export function changeColumns(call: HandlerCall): unknown {
   const { dashboard, widgetId, fields } = call;
   const { removedColumnDataIndex, expandedColumnDataIndex, addedColumnType } = fields;
@@ -32,7 +32,7 @@ function removeColumn(call: HandlerCall, id: string): unknown {
   return change(call, { removed: [...removed, id] });
 }
 
-/** Drawn as a trend of members, a column is one of those. */
+/** The options of a new trend column whose points are members. */
 const SPARKLINE = {
   analysisType: 1,
   pageSize: 10,
@@ -59,7 +59,10 @@ function addColumn(call: HandlerCall, kind: string): unknown {
   return isKnown ? answer : (putBehind(call, idOfAdded(column), dataIndex) ?? answer);
 }
 
-/** The column from which one was worked out may have been moved. Nothing if they stand together. */
+/**
+ * Moves a new column behind the one from which it is calculated, because the user may have moved that one.
+ * Returns undefined if they are already together.
+ */
 function putBehind(call: HandlerCall, id: string, sourceId: string): unknown {
   const ids = listColumns(call.dashboard, call.widgetId).map((column) => column.dataIndex);
   const [from, source] = [ids.indexOf(id), ids.indexOf(sourceId)];
@@ -68,7 +71,7 @@ function putBehind(call: HandlerCall, id: string, sourceId: string): unknown {
   return change(call, { moves: [...(settingsOf(call).moves ?? []), { id, neighbour }] });
 }
 
-/** Each by the `action` of its request. */
+/** By the `action` of the request. */
 export const columnActions = {
   togglegraphmarker: (call: HandlerCall) =>
     change(call, { unmarked: toggle(settingsOf(call).unmarked, call.fields.dataIndex) }),
@@ -82,7 +85,7 @@ export const columnActions = {
   },
 };
 
-/** Only kept, so there is nothing to tell of the widget. */
+/** Only stores the widths. The widget's content doesn't change, so the answer is just true. */
 function setWidths(
   call: HandlerCall,
   read: (column: ReturnType<typeof toFields>) => number,

@@ -7,7 +7,7 @@ import type { WidgetView } from "../../widgets/view.ts";
 
 const WEEKDAYS = "Mon Tue Wed Thu Fri Sat Sun".split(" ");
 
-/** The dates above a group of columns, in the way in which the widget shows its dates. */
+/** Returns the dates above a group of columns, in the format that is set for the widget. */
 export function nameDates(
   group: ColumnGroup,
   view: WidgetView,
@@ -27,7 +27,7 @@ export function nameDates(
   return writeDates(dates, findPreset(setup), display);
 }
 
-/** Which of the widget's dates a group of columns is about. */
+/** Returns the index of the date setup to which the columns belong. */
 export function indexOfDates({ id, setup }: ColumnGroup): number | undefined {
   return id === "this" ? 0 : setup;
 }
@@ -41,7 +41,7 @@ function findPreset(setup: DateSetup): Preset | undefined {
   return nameThisPresets(setup).find(({ key }) => key === setup.preset);
 }
 
-/** Dates that nobody has a word for are written out in any case. */
+/** Dates without a description are always written in full. */
 function writeDates(range: DateRange, preset: Preset | undefined, display: Fields): string {
   const { dateDescription, dateDetailed = true, dateIncludeDayOfWeek } = display;
   const description = dateDescription && preset?.key !== OWN_DATES ? preset?.value : undefined;

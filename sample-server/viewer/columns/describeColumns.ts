@@ -5,7 +5,7 @@ import { toFields } from "../../widgets/json.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 import { describeSorts } from "./sorts.ts";
 
-/** Tells what dialogs need to know of what was set for the columns of a grid. */
+/** Adds the column settings that dialogs need. */
 export function describeColumns(
   answer: WidgetAnswer,
   definition: WidgetDefinition | undefined,

@@ -3,7 +3,7 @@ import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 
 export const GONE = "This column is not in the grid any more.";
 
-/** All columns of figures or, where a grid is turned over, the rows of them. */
+/** Returns all columns with figures. In a swapped grid, these are its rows. */
 export function listColumns(dashboard: OpenDashboard, widgetId: number): readonly Column[] {
   const view = dashboard.lookAt(widgetId);
   return view ? makeColumns(view).groups.flatMap((group) => group.columns) : [];

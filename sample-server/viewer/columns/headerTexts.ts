@@ -20,7 +20,10 @@ const DELIMITERS: Readonly<Record<string, string>> = {
 
 const MOST_LETTERS = 200;
 
-/** The header of some dates, as its user has put it together. Without any text they name themselves. */
+/**
+ * Returns the header above some dates, as the user has configured it. If it would be empty, it contains the
+ * dates.
+ */
 export function writeHeader(
   view: WidgetView,
   index: number,
@@ -62,7 +65,7 @@ function nameMembers(view: WidgetView, index: number, dimension: Dimension): str
   return texts.join(", ") || "All";
 }
 
-/** An action of the data handler. The configuration comes as JSON, as dialogs hand it over. */
+/** Stores the configuration of a header, which dialogs send as JSON. */
 export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): unknown {
   const configuration = toFields(parse(fields.customHeaderConfiguration));
   const { userDefinedDateOptionLabel, userDefinedFilterOptionLabel } = configuration;
@@ -75,7 +78,10 @@ export function customizeHeader({ dashboard, widgetId, fields }: HandlerCall): u
   return dashboard.change(widgetId, { columns: { headers } });
 }
 
-/** By what the whole dashboard can be filtered: its headers can say so before anybody does it. */
+/**
+ * The dimensions by which the whole dashboard can be filtered. Users can add them to a header before they use
+ * them as filters.
+ */
 export const filterDimensions: ViewerRoutes = {
   "GET api/dashboards/:sid/filter-dimensions": inPath(({ content }, { state: { company } }) =>
     (content.filters ?? []).map((id, index) => {

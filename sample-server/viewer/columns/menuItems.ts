@@ -4,7 +4,7 @@ import { canMix, isMix } from "./addedColumns.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { isTrend, listTrendItems } from "./sparklines.ts";
 
-/** Groups whose columns show how two times differ. */
+/** Groups whose columns show the difference between two dates. */
 const COMPARING = ["diff", "change"];
 const MOST_DELTAS = 12;
 
@@ -17,13 +17,13 @@ interface MenuItem {
 
 const SEPARATOR: MenuItem = { name: "separator", editor: true, viewer: true };
 
-/** Offered to whoever edits the dashboard, and to whoever only looks at it. */
+/** Items for users who edit the dashboard, and for those who only view it. */
 const forAll = (...names: readonly string[]): readonly MenuItem[] =>
   names.map((name) => ({ name, editor: true, viewer: true }));
 const forEditors = (...names: readonly string[]): readonly MenuItem[] =>
   names.map((name) => ({ name, editor: true, viewer: false }));
 
-/** What the header of some dates offers. Others have no menu. */
+/** Returns the menu items of the header above dates. Other groups have no menu. */
 export function listDateItems({ id }: ColumnGroup, { widget }: WidgetView): readonly MenuItem[] {
   if (id.startsWith("period")) return forAll("showComp");
   if (id !== "this" && !id.startsWith("dates")) return [];
@@ -47,7 +47,7 @@ export function listColumnItems(
     SEPARATOR,
     ...forEditors("precision", "highlight"),
     ...forAll("showGraph").map((item) => ({ ...item, checked: isMarked })),
-    // A grid that is turned over names the dates of each row.
+    // In a swapped grid, each row shows its dates.
     ...(view.widget.grid?.isSwapped ? forEditors("customizeHeader") : []),
     SEPARATOR,
     ...(isOfDate ? forAll("showComp") : []),
@@ -57,7 +57,7 @@ export function listColumnItems(
   ];
 }
 
-/** The columns that can be worked out from one. */
+/** Returns the menu items for columns that can be calculated from this one. */
 function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): readonly MenuItem[] {
   const { grid, isCompared } = view.widget;
   const { counts } = column.measure;
@@ -74,7 +74,7 @@ function listFurther(column: Column, { id }: ColumnGroup, view: WidgetView): rea
   ];
 }
 
-/** The other columns that a column can be compared with: those in the same unit. */
+/** Returns the columns with which this one can be compared, which are those with the same unit. */
 export function listDeltas({ dataIndex, measure }: Column, groups: readonly ColumnGroup[]) {
   const isAlike = (other: Column) =>
     other.measure.unit === measure.unit && !other.rate && !other.write && !isMix(other);
@@ -90,7 +90,7 @@ export function listDeltas({ dataIndex, measure }: Column, groups: readonly Colu
     .slice(0, MOST_DELTAS);
 }
 
-/** The names of members, and what else stands in no group. */
+/** Returns the menu items of the column with the members' names. */
 export function listMemberItems(canOpen: boolean): readonly MenuItem[] {
   const sorts = [
     "sortAscending",

@@ -13,7 +13,7 @@ export function removeColumns(
     .filter(({ columns }) => columns.length > 0);
 }
 
-/** Groups among each other, and columns within theirs. */
+/** Groups move among all groups, and columns only within their group. */
 export function moveColumns(
   groups: readonly ColumnGroup[],
   { moves = [] }: ColumnSettings,

@@ -6,7 +6,7 @@ import type { WidgetChanges } from "../dashboard/changes.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { DATE } from "./sorts.ts";
 
-/** Puts the periods of a grid in the order that its user wants. What is about all of them stays last. */
+/** Sorts the periods of a grid as the user has chosen. The group for all periods stays at the end. */
 export function orderPeriods(
   { periods, groups }: Columns,
   view: WidgetView,
@@ -28,11 +28,11 @@ export function orderPeriods(
 function readMeasure({ measures }: WidgetView, row: Row, field: string, period: number): number {
   const measure = measures.find(({ id }) => String(id) === field);
   const value = measure ? valueIn(row, measure, period) : 0;
-  // Nothing to show counts as the least.
+  // Missing figures count as the smallest ones.
   return Number.isFinite(value) ? value : -Number.MAX_VALUE;
 }
 
-/** The fields of rows end with the number of their measure. */
+/** The field by which rows are sorted ends with the id of the measure. */
 function readOrder({ columns, sort }: WidgetChanges): readonly ColumnSort[] {
   if (columns?.order !== "asRows") return columns?.order ?? [];
   return (Array.isArray(sort) ? toList(sort) : [sort]).map(toFields).map(({ item1, item2 }) => ({

@@ -3,7 +3,7 @@ import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
-/** Leaves it to the measure. */
+/** Clients send this for the default of the measure. */
 const DEFAULT = -1;
 const MOST_PLACES = 15;
 
@@ -19,7 +19,7 @@ interface ColumnCall {
   readonly body: ViewerCall["body"];
 }
 
-/** What is refused here has the status of a success, and a `message`. */
+/** Refusals have the status 200, and a `message`. */
 function aboutColumn(answer: (call: ColumnCall) => unknown) {
   return (call: ViewerCall) =>
     aboutOpen(call, call.request.headers.dashboardsid, (dashboard) => {
@@ -30,7 +30,7 @@ function aboutColumn(answer: (call: ColumnCall) => unknown) {
     });
 }
 
-/** Without a number, it is the default. */
+/** Without a number, the column has the default precision. */
 function read({ dashboard, widgetId, dataIndex }: ColumnCall): unknown {
   return { precision: dashboard.changesOf(widgetId).columns?.precisions?.[dataIndex] };
 }

@@ -7,7 +7,7 @@ import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSort } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
-/** Puts columns in the order of their dates. All other fields are those of measures. */
+/** The field that sorts columns by their dates. All other fields are ids of measures. */
 export const DATE = "date";
 const ASCENDING = "ASCENDING";
 const COLUMN_AXIS = 1;
@@ -42,7 +42,7 @@ function readSorts({ sorts, isRowSyncActive }: ViewerCall["body"]) {
   };
 }
 
-/** How a grid is sorted, and by what else it could be. */
+/** Describes how the grid is sorted, and by which other fields it could be sorted. */
 export function describeSorts(grid: Fields, definition: WidgetDefinition, changes: WidgetChanges) {
   const hasPeriods = isDataWidget(definition) && definition.unit !== undefined;
   const measures = isDataWidget(definition) ? definition.measures.map((id) => MEASURES[id]) : [];
@@ -58,7 +58,7 @@ export function describeSorts(grid: Fields, definition: WidgetDefinition, change
   };
 }
 
-/** A column by which it was sorted may be gone. */
+/** Leaves out columns that are no longer in the grid. */
 function describeRowSorts(grid: Fields, { sort }: WidgetChanges) {
   const { field, direction } = toFields(grid.sortInfo);
   const ids = new Set(listRowFields(grid).map(({ id }) => id));
@@ -70,7 +70,7 @@ function describeRowSorts(grid: Fields, { sort }: WidgetChanges) {
   return given.map(({ item1, item2 }) => describeSort(String(item2), item1 === ASCENDING, 0, true));
 }
 
-/** Without another wish, time goes on from left to right. */
+/** By default, the columns are sorted by date. */
 function describeOrder({ columns }: WidgetChanges) {
   const { order = [] } = columns ?? {};
   if (order === "asRows") return [];
@@ -83,7 +83,7 @@ function describeSort(id: string, isAscending: boolean, axisIndex: number, isUse
   return { id, dataIndex: id, direction, isUserSet, axisIndex };
 }
 
-/** Headers stand in trees, of which a group gives its columns their second name. */
+/** Lists the fields by which rows can be sorted. Columns in a group also get the name of the group. */
 function listRowFields({ columns, rows }: Fields) {
   const { headerTrees, headerMap } = toFields(toFields(rows).renderHeaders ? rows : columns);
   const headers = toFields(headerMap);

@@ -9,10 +9,13 @@ import { inPath, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSettings } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
-/** What the points of a trend are, beside parts of the widget's time. */
+/** The analysis type of trends whose points are members. Those of all others are dates. */
 const MEMBERS = 1;
 const UNITS: Readonly<Record<number, TimeUnit>> = { 1: "day", 2: "week", 3: "month" };
-/** The company's own periods have a table, of which this is the number. */
+/**
+ * The resolution for the company's own periods, which are in numbered tables. Here, only the table with
+ * quarters exists.
+ */
 const PERIODS = 4;
 const QUARTERS = 1;
 const MOST_DAYS = 31;
@@ -28,7 +31,7 @@ export const sparklines: ViewerRoutes = {
       if (!findColumn(dashboard, id, dataIndex)) return { errorMessage: GONE };
       const errorMessage = findMistake(body);
       if (errorMessage) return { errorMessage };
-      // The column of a trend is about the one from which it was made.
+      // The request may name the trend column, but options belong to the column that the trend shows.
       const source = dataIndex.replace(START, "");
       const sparklines = { ...dashboard.changesOf(id).columns?.sparklines, [source]: body };
       return dashboard.change(id, { columns: { sparklines } });
@@ -48,7 +51,7 @@ function findMistake(options: Fields): string | undefined {
   return undefined;
 }
 
-/** Adds a column for each measure that is to be drawn as a trend. */
+/** Adds a trend column for each column that has options for it. */
 export function addSparklines(
   { periods, groups }: Columns,
   view: WidgetView,
@@ -71,7 +74,7 @@ export function addSparklines(
     return [
       {
         id: `${START}of_${dataIndex}`,
-        // Of the first dates, as most are, the measure says enough.
+        // For the widget's first dates, the name of the measure is enough.
         text: [column.text, group.id !== "this" && group.text].filter(Boolean).join(", "),
         header: { headerType: "measureField" },
         columns: [trend],
@@ -88,12 +91,12 @@ export function addSparklines(
   return { periods: [...periods, ...added], groups: [...marked, ...trends] };
 }
 
-/** Those of periods show how time goes on anyway, and those turned over have measures as rows. */
+/** Grids by period already show a trend, and the columns of swapped grids are not measures. */
 function canHaveTrends({ unit, widget }: WidgetView): boolean {
   return unit === undefined && !widget.grid?.isSwapped;
 }
 
-/** What the menu of a column offers about its trend. */
+/** Returns the menu items about trends. */
 export function listTrendItems(view: WidgetView): string[] {
   return canHaveTrends(view) ? ["timeSeriesSpark"] : [];
 }
@@ -107,7 +110,7 @@ interface Point {
   readonly period: Period;
 }
 
-/** Parts of the time that the column is about, and of that member alone whose column it is. */
+/** Divides the dates of the column into points. In a cross tab, these only count the member of the column. */
 function listPoints(
   view: WidgetView,
   column: Column,
@@ -129,7 +132,7 @@ function chooseUnit({ first, last }: Period): TimeUnit {
   return days <= MOST_WEEKS * 7 ? "week" : "month";
 }
 
-/** The members with the largest figures, each as if it were a time of its own. */
+/** Returns the members with the largest figures. Each is a period with a filter for this member. */
 function listMemberPoints(
   view: WidgetView,
   { measure }: Column,
@@ -150,7 +153,7 @@ function listMemberPoints(
     });
 }
 
-/** Without a wish, one of another key than those of rows and columns. */
+/** By default, uses a dimension whose key differs from those of the rows and columns. */
 function chooseDimension(
   { by, crossBy }: WidgetView,
   company: Company,
@@ -163,8 +166,8 @@ function chooseDimension(
 }
 
 /**
- * In percent of the largest figure of the row, so that small members have a trend, too. Each value
- * follows the name of its point.
+ * Returns the name and value of each point as JSON. Values are in percent of the largest one in the row, so
+ * that the trends of small members are visible, too.
  */
 function writeTrend(
   points: readonly Point[],

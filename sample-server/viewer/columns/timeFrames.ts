@@ -9,10 +9,10 @@ import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import type { ColumnSettings, TimeFrames } from "./ColumnSettings.ts";
 import { findColumn, GONE } from "./findColumn.ts";
 
-/** What a column compares where nobody has said otherwise. */
+/** What a column compares by default. */
 const USUAL: TimeFrames = { this: 0, last: 1 };
 
-/** All dates of a widget, each followed by those with which it is compared. */
+/** Lists all dates of a widget, each followed by the dates with which it is compared. */
 function listTimeFrames({ setups, range, rangeBefore }: WidgetView) {
   return setups.flatMap((setup, index) => {
     const dates = index === 0 ? range : setup.range;
@@ -61,7 +61,7 @@ interface ColumnCall {
   readonly body: Fields;
 }
 
-/** The body names the column, with its widget and dashboard. */
+/** The body of the request names the column, its widget and its dashboard. */
 function aboutColumn(answer: (call: ColumnCall) => unknown) {
   return (call: ViewerCall) =>
     aboutOpen(call, String(call.body.dashboardSid), (dashboard) => {
@@ -75,7 +75,7 @@ function aboutColumn(answer: (call: ColumnCall) => unknown) {
     });
 }
 
-/** The columns with the figures of the dates that were chosen for each. */
+/** Makes columns show the dates that the user has chosen for them. */
 export function overrideDates(
   { periods, groups }: Columns,
   view: WidgetView,
@@ -95,7 +95,7 @@ export function overrideDates(
     return {
       ...column,
       period: places[0],
-      // It reads the dates first, and then those before.
+      // `column.read` expects the figures of the dates first, and then those of the dates before.
       read: (row) => column.read(pick(row, places)),
       header: { ...column.header, tooltip: texts.join(" / ") },
     };
@@ -104,7 +104,7 @@ export function overrideDates(
   return { periods: [...periods, ...added], groups: changed };
 }
 
-/** The figures of some periods alone, in this order. */
+/** Returns the figures of some periods, in this order. */
 export function pick(row: Row, places: readonly number[]): Row {
   const picked = new Float64Array(places.length * COUNTS.length);
   for (const [index, place] of places.entries()) {

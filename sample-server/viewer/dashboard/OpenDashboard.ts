@@ -29,15 +29,15 @@ import { isTabGroup, placeInTabs, type TabPlace } from "./tabs.ts";
 import { WidgetPlaces } from "./WidgetPlaces.ts";
 import { writeRequest } from "./writeRequest.ts";
 
-/** Gives a widget of figures other settings than those of its author. */
+/** Returns the widget with other settings. */
 type Redefine = (widget: DataWidget) => DataWidget;
 
-/** In columns and rows. */
+/** In columns and rows of the dashboard's grid. */
 const NEW_WIDGET = { width: 4, height: 4 };
 
 /**
- * A dashboard that is open on a large screen. Requests about it tell only what is new, so all that
- * its user has done to it is kept here.
+ * A dashboard that is open in the web viewer. Each request contains only the latest change, so all earlier
+ * ones are stored here.
  */
 export class OpenDashboard {
   readonly sid = crypto.randomUUID();
@@ -73,7 +73,10 @@ export class OpenDashboard {
     return this.#now.content;
   }
 
-  /** At first they name all that it offers: what is missing among others counts as taken off. */
+  /**
+   * The filters of the dashboard. At first, the object lists all that the dashboard offers, without members,
+   * because missing filters count as removed.
+   */
   get filters(): Fields {
     const { filters = {} } = this.#now;
     if (Object.keys(toFields(filters.dimension)).length > 0) return filters;
@@ -85,19 +88,19 @@ export class OpenDashboard {
   readonly changesOf = (widgetId: number): WidgetChanges =>
     this.#now.changes.get(widgetId) ?? UNCHANGED;
 
-  /** What users have entered in its grid's column for that. */
+  /** Returns the figures that users have entered in the widget's grid. */
   ownFiguresOf(widgetId: number): OwnFigures {
     const { properties } = this.content.widgets.find(({ id }) => id === widgetId) ?? {};
     return this.#state.ownFigures.get(properties?.ownFigure) ?? {};
   }
 
-  /** What a widget is to show, after all that was done to it. Nothing for one without figures. */
+  /** Returns what a widget shows in its current state. Undefined if it has no figures. */
   lookAt(widgetId: number): WidgetView | undefined {
     const scene = setScene(this.#state.company, this.#shown.makeContent(), this.#write(this.#now));
     return lookInto(scene, widgetId);
   }
 
-  /** Of a grid, as it is now. */
+  /** Returns the current number of rows in a grid. */
   readonly #countRows = (widgetId: number): number => {
     const view = this.lookAt(widgetId);
     if (!view?.by) return 0;
@@ -105,7 +108,7 @@ export class OpenDashboard {
     return view.measures.length * (view.widget.isCompared ? 3 : 1);
   };
 
-  /** All that a page needs to show it. */
+  /** Returns everything that the web viewer needs to show the dashboard. */
   describe(): DashboardAnswer {
     const answer = openDashboard(this.#state.company, this.#shown, this.#write(this.#now));
     if (!answer.widgets) return answer;
@@ -123,27 +126,27 @@ export class OpenDashboard {
   }
 
   /**
-   * Changes what a user has made of one widget. Answers with it, and with all others that show
-   * something else from then on as its `otherWidgets`. What is refused changes nothing.
+   * Changes a widget, and returns it. `otherWidgets` contains those that have changed with it. A refused
+   * change has no effect.
    */
   change(widgetId: number, change: Partial<WidgetChanges>): DashboardAnswer {
     return this.#answerWidget(widgetId, this.#with(widgetId, change));
   }
 
-  /** The same by one more step, as the phone client writes it. */
+  /** Like `change`, but also adds a step, in the format of the phone client. */
   addStep(widgetId: number, step: Fields, change?: Partial<WidgetChanges>): DashboardAnswer {
     const { downLevels } = this.changesOf(widgetId);
     return this.change(widgetId, { ...change, downLevels: [...downLevels, step] });
   }
 
-  /** Of what is set for the columns, all that is left out stays. */
+  /** Returns the state after a change. Column settings that the change doesn't contain stay as they are. */
   #with(widgetId: number, { columns, ...change }: Partial<WidgetChanges>): Now {
     const before = this.changesOf(widgetId);
     const changed = { ...before, ...change, columns: { ...before.columns, ...columns } };
     return { ...this.#now, changes: new Map(this.#now.changes).set(widgetId, changed) };
   }
 
-  /** The rows below one of a widget's grid, which stands open from then on. */
+  /** Expands a row of a grid, and returns the rows below it. */
   expandRow(widgetId: number, path: string): Fields {
     const { expanded = [] } = this.changesOf(widgetId);
     const about = { widgetId: String(widgetId), isExpansion: "true" };
@@ -154,12 +157,12 @@ export class OpenDashboard {
     return toFields(answer.widgets?.[0]);
   }
 
-  /** Keeps which rows stand open. */
+  /** Stores which rows are expanded. */
   trackRows(widgetId: number, expanded: readonly string[]): void {
     this.#now = this.#with(widgetId, { expanded: [...new Set(expanded)] });
   }
 
-  /** Makes another widget of one, for as long as the dashboard is open. */
+  /** Changes the settings of a widget, until the dashboard is closed. */
   redefine(widgetId: number, redefine: Redefine): DashboardAnswer {
     const content = this.#redefine((widget) =>
       widget.id === widgetId ? redefine(widget) : widget,
@@ -167,7 +170,7 @@ export class OpenDashboard {
     return this.#answerWidget(widgetId, { ...this.#now, content });
   }
 
-  /** The same for any number of them. Answers with those that have become others. */
+  /** Like `redefine`, for all widgets. Returns those that have changed. */
   redefineAll(redefine: Redefine): DashboardAnswer {
     const content = this.#redefine(redefine);
     const changed = content.widgets.filter((widget) => !this.content.widgets.includes(widget));
@@ -182,7 +185,7 @@ export class OpenDashboard {
     return { ...this.content, widgets };
   }
 
-  /** Keeps what was written into a widget of texts, for all who open the dashboard from now on. */
+  /** Stores the text of a widget, also for users who open the dashboard later. */
   writeContent(widgetId: number, text: string): DashboardAnswer {
     const { id } = this.#saved;
     const written: Contents = new Map([[widgetId, text]]);
@@ -191,12 +194,12 @@ export class OpenDashboard {
     return this.#answerWidget(widgetId, { ...this.#now, content: fillIn(this.content, written) });
   }
 
-  /** Answers with the filters and all widgets. */
+  /** Returns the filters and all widgets. */
   filter(filters: Fields): DashboardAnswer {
     return this.#takeFilters({ filters });
   }
 
-  /** Does what a button of the dashboard is for, or ends that. Answers as `filter` does. */
+  /** Presses or releases a button. Returns the same as `filter`. */
   press(widgetId: number, step: Fields): DashboardAnswer {
     const { downLevels } = this.changesOf(widgetId);
     return this.#takeFilters(this.#with(widgetId, { downLevels: [...downLevels, step] }));
@@ -206,7 +209,7 @@ export class OpenDashboard {
     return this.#now.recipientFilters?.items ?? [];
   }
 
-  /** The members that these come to now. */
+  /** Returns the members that the recipients' filters select now. */
   selectRecipients(): readonly Fields[] {
     return this.#now.recipientFilters?.select(this.filters) ?? [];
   }
@@ -215,7 +218,7 @@ export class OpenDashboard {
     return this.#takeFilters({ recipientFilters });
   }
 
-  /** Makes another dashboard of it, for as long as it is open. Answers with all of it. */
+  /** Replaces the content, until the dashboard is closed. Returns the whole dashboard. */
   revise(content: DashboardContent, filters = this.#now.filters): DashboardAnswer {
     const before = this.#now;
     this.#now = { ...before, content, filters };
@@ -224,16 +227,16 @@ export class OpenDashboard {
     return answer;
   }
 
-  /** For a new widget. Nothing that was done to a removed one is left for it. */
+  /**
+   * Returns the id for a new widget. Ids of removed widgets are not used again, because the changes to these
+   * are still stored.
+   */
   takeId(): number {
     this.#highestId += 1;
     return this.#highestId;
   }
 
-  /**
-   * Puts a widget on the dashboard, and answers with it. It gets an id of its own and, without a place,
-   * stands where there is room.
-   */
+  /** Adds a widget with a new id, and returns it. By default, it gets the first free position. */
   addWidget(
     widget: WidgetDefinition,
     place: Pick<Place, "x" | "y"> = this.#findRoom(),
@@ -243,7 +246,7 @@ export class OpenDashboard {
     const content = {
       ...this.content,
       widgets: [...this.content.widgets, { ...widget, id }],
-      // Only what is in the layout comes with its figures.
+      // The server only sends figures for widgets in a slot.
       ...addToSlots(this.content, [id]),
     };
     const changes = new Map(this.#now.changes).set(id, change);
@@ -276,7 +279,7 @@ export class OpenDashboard {
     this.#places.move(places);
   }
 
-  /** Puts a widget into a tab, or on the dashboard's own grid. Answers with all groups of tabs. */
+  /** Moves a widget into a tab, or to the dashboard's own grid. Returns all groups of tabs. */
   moveToTab(widgetId: number, tab: TabPlace | null, place: Place): DashboardAnswer {
     this.#places.keepTab(widgetId, tab);
     this.moveWidgets(new Map([[widgetId, place]]));
@@ -286,7 +289,7 @@ export class OpenDashboard {
     return { sid: this.sid, widgets: this.describe().widgets?.filter(isGroup) ?? [] };
   }
 
-  /** Where each widget stands on the grid of large screens. */
+  /** The position of each widget on the viewer's grid. */
   get places() {
     return this.#places.list(this.content);
   }
@@ -296,7 +299,7 @@ export class OpenDashboard {
     return this.#take({ ...this.#now, ...filters }, widgetIds, { subAction: "applyFilters" });
   }
 
-  /** Some display properties decide how charts are made. */
+  /** The content with the display properties that users have changed, because some of these affect charts. */
   get #displayed(): DashboardContent {
     const display = (widget: WidgetDefinition): WidgetDefinition => {
       const { properties } = this.changesOf(widget.id);
@@ -320,7 +323,7 @@ export class OpenDashboard {
     return { ...widget, sid: this.sid, ...(otherWidgets.length > 0 && { otherWidgets }) };
   }
 
-  /** Goes on from another state, unless its figures can't be shown. */
+  /** Applies the new state, unless the server can't show its figures. */
   #take(
     now: Now,
     widgetIds: readonly number[],
@@ -365,7 +368,6 @@ export class OpenDashboard {
   }
 }
 
-/** What a dashboard was filtered by when it was saved. */
 function readSavedFilters(look: SampleDashboard["look"] = {}): Fields | undefined {
   const saved = look.workspaceFilters ?? look.filterSelections;
   return saved === undefined ? undefined : toFields(parse(saved));

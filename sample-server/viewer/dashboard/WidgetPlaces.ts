@@ -4,14 +4,14 @@ import { arrangeInRows, type Places, placeWidgets } from "./places.ts";
 import type { TabPlace } from "./tabs.ts";
 
 /**
- * Where widgets stand on the grid of large screens. Those of the saved dashboard stay where they were
- * put for all who open it from then on, all others as long as it is open.
+ * The positions of widgets on the viewer's grid. For widgets of the saved dashboard, they are stored for all
+ * users. For new widgets, they are lost when the dashboard is closed.
  */
 export class WidgetPlaces {
   readonly #state: ServerState;
   readonly #dashboardId: string;
   readonly #arrange: () => Places;
-  /** Later widgets move none of those that were there. */
+  /** Calculated only once, so that new widgets don't move the others. */
   #inRows: Places | undefined;
   readonly #savedIds: ReadonlySet<number>;
   #own: Places = new Map();
@@ -34,7 +34,7 @@ export class WidgetPlaces {
     this.#own = new Map([...this.#own, ...places]);
   }
 
-  /** Without a tab, the widget has come to stand on the dashboard's own grid. */
+  /** Stores the tab of a widget. Null means the dashboard's own grid. */
   keepTab(widgetId: number, tab: TabPlace | null): void {
     const isSaved = this.#savedIds.has(widgetId) && (!tab || this.#savedIds.has(tab.groupId));
     if (!isSaved) return;

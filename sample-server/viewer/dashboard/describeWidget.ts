@@ -6,7 +6,7 @@ import { describeGrid } from "../grids/describeGrid.ts";
 import { addOwnFigures, type OwnFigures } from "../grids/ownFigures.ts";
 import type { WidgetChanges } from "./changes.ts";
 
-/** A widget as pages for large screens know it: with its selected member, and its grid in pages. */
+/** Describes a widget in the format of the web viewer, with the selected member and one page of the grid. */
 export function describeWidget(
   answer: WidgetAnswer,
   changes: WidgetChanges,
@@ -47,7 +47,8 @@ export function describeWidget(
     }),
     selectedMember: describeSelected(changes),
     selectedPath: changes.selected?.path ?? [],
-    // Answers leave out what has not changed. A grid that has figures again loses its message.
+    // The viewer keeps fields that an answer leaves out. Null removes the message when the grid has figures
+    // again.
     message: answer.message ?? null,
   };
 }

@@ -7,7 +7,7 @@ import { isTabGroup } from "./tabs.ts";
 
 const DESKTOP = "desktop";
 
-/** The grid of large screens, however wide they are. */
+/** The web viewer has the same grid for all screen widths. */
 export const GRID = {
   ...BREAKPOINTS.find(({ name }) => name === DESKTOP),
   breakpoint: 0,
@@ -23,20 +23,23 @@ const CHART_HEIGHT = 4;
 const CHART = { width: COLUMNS / CHARTS_IN_ROW, height: CHART_HEIGHT };
 const GRID_HEIGHTS = { least: 3, most: 8 };
 
-/* In pixels. */
+/* The height of a row in a data grid, in pixels. */
 const GRID_ROW = 24;
-/** The title, the headers and the totals of a grid. */
+/** The height of a data grid's title, headers and totals. */
 const AROUND_ROWS = 150;
 const ROW_OF_PAGE = 68;
 
-/** Where each widget stands: as a user has left it, as the dashboard says, or in its row. */
+/**
+ * Returns the position of each widget: where a user has moved it, where the dashboard places it, or in its
+ * row.
+ */
 export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRows: Places) {
   const find = (widget: WidgetDefinition): Place =>
     moved.get(widget.id) ??
     findOwnPlace(widget) ??
     fillTab(widget) ??
     inRows.get(widget.id) ?? { x: 0, y: 0, ...CHART };
-  /** One that is alone in a tab has all of it. The names of the tabs take a row. */
+  /** A single widget fills its tab. The names of the tabs take one row. */
   const fillTab = ({ id }: WidgetDefinition): Place | undefined => {
     const isFilled = ({ tabs }: TabWidget) =>
       tabs.some(({ widgets: ids }) => ids.length === 1 && ids[0] === id);
@@ -51,7 +54,7 @@ export function placeWidgets({ widgets }: DashboardContent, moved: Places, inRow
   );
 }
 
-/** The first place, row by row, where a new widget lies over none of those that are there. */
+/** Returns the first position, row by row, where a new widget covers no other. */
 export function findRoom(taken: readonly Place[], size: Pick<Place, "width" | "height">): Place {
   const isFree = ({ x, y, width, height }: Place) =>
     taken.every(
@@ -76,13 +79,16 @@ function findOwnPlace({ properties = {} }: WidgetDefinition): Place | undefined 
   return found && readPlace({ ...toFields(found.position), ...toFields(found.size) });
 }
 
-/** In whole columns and rows, whatever a page has sent. */
+/** Rounds to whole columns and rows. */
 export function readPlace({ x, y, width, height }: Fields): Place {
   const whole = (value: unknown, least: number) => Math.max(Math.round(Number(value)) || 0, least);
   return { x: whole(x, 0), y: whole(y, 0), width: whole(width, 1), height: whole(height, 1) };
 }
 
-/** Dashboards with fixed slots: a row of charts, the grids, and whatever is left. All fill the page. */
+/**
+ * Arranges the widgets of dashboards with fixed slots: first a row of charts, then the grids, and then all
+ * other charts. Each row has the full width.
+ */
 export function arrangeInRows(
   { widgets, slots }: DashboardContent,
   countRows: (gridId: number) => number,
@@ -110,7 +116,7 @@ export function arrangeInRows(
   return places;
 }
 
-/** Over as few rows as possible, of which none is much emptier than the others. */
+/** Distributes charts evenly among as few rows as possible. */
 function spread(charts: readonly WidgetDefinition[]): readonly (readonly WidgetDefinition[])[] {
   const count = Math.ceil(charts.length / CHARTS_IN_ROW);
   const startOf = (row: number) => Math.ceil((row * charts.length) / count);

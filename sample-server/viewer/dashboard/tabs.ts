@@ -1,17 +1,16 @@
 import type { DashboardContent } from "../../dashboards/definition.ts";
 import type { TabWidget, WidgetDefinition } from "../../widgets/definition.ts";
 
-/** A tab of a group of widgets. */
 export interface TabPlace {
   readonly groupId: number;
   /** The first is 0. */
   readonly tab: number;
 }
 
-/** By the ids of the widgets; null for one that stands on the dashboard's own grid. */
+/** By the ids of the widgets. Null means the dashboard's own grid. */
 export type TabPlaces = ReadonlyMap<number, TabPlace | null>;
 
-/** The dashboard with its widgets in the tabs into which a user has put them. */
+/** Returns the dashboard with widgets in the tabs into which users have moved them. */
 export function placeInTabs(content: DashboardContent, moved: TabPlaces): DashboardContent {
   if (moved.size === 0) return content;
   return {

@@ -2,7 +2,7 @@ import type { DashboardRequest } from "../../dashboards/open.ts";
 import type { ServerState, Session } from "../../ServerState.ts";
 import { type Now, UNCHANGED } from "./changes.ts";
 
-/** The page for large screens shows all widgets at once, and holds the paths of members as texts. */
+/** The web viewer shows all widgets at once, and stores the paths of members as text. */
 const FEATURES = {
   lazyLoadWidgets: false,
   rowTotalsSeparate: true,
@@ -12,7 +12,10 @@ const FEATURES = {
   expandsWhole: true,
 };
 
-/** What a dashboard shows after all that was done to it, asked for as the phone client would. */
+/**
+ * Describes the state of the dashboard as a request of the phone client, so that the same code can answer
+ * both.
+ */
 export function writeRequest(
   sid: string,
   state: ServerState,
@@ -23,7 +26,7 @@ export function writeRequest(
   const widgets = content.widgets.map(({ id }) => {
     const { downLevels, sort, expanded, checked } = changes.get(id) ?? UNCHANGED;
     const rows = { expandedMembers: expanded, checkedMembers: checked };
-    // Pages are cut from the whole grid.
+    // Request all rows. The page is cut from them later.
     return { id, downLevels, sort, ...rows, gridPageSize: Number.MAX_SAFE_INTEGER };
   });
   const features = Object.entries(dataSet.features).map(([name, value]) => [name, value === true]);

@@ -2,15 +2,18 @@ import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import { writeRules } from "./criteria.ts";
 
 interface Applied {
-  /** Absent for rules about the whole dashboard. */
+  /** Undefined for rules about the whole dashboard. */
   readonly widgetId: number | undefined;
-  /** Names the filter of the members that fulfilled them. */
+  /** The key of the filter that contains the members. */
   readonly identifier: string;
   readonly hostCodes: readonly string[];
   readonly rules: Fields;
 }
 
-/** The rules behind filters of an open dashboard. Other members than theirs were chosen by hand. */
+/**
+ * The rules from which filters of an open dashboard were made. If a filter now has other members, the user
+ * has chosen them.
+ */
 export class AppliedRules {
   #all: readonly Applied[] = [];
 
@@ -18,7 +21,7 @@ export class AppliedRules {
     this.#all = [...this.#all, applied];
   }
 
-  /** Has each filter of a widget, or of the dashboard, tell the rules that it stands for. */
+  /** Adds to each filter the rules from which it was made. */
   explain(filters: unknown, widgetId?: number): unknown {
     if (!Array.isArray(filters)) return filters;
     return filters.map((item: unknown) => {

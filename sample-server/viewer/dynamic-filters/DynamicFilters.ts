@@ -6,7 +6,7 @@ const figure = (label: string, id: number, parameter = "this") => ({
 });
 const number = (value: unknown) => ({ nodeType: "number", value });
 
-/** Written by clients of several versions, each in its own way. */
+/** These have the formats of several client versions. */
 const SAMPLES: readonly Fields[] = [
   {
     dynamicFilterName: "Large or growing stores",
@@ -48,7 +48,7 @@ const SAMPLES: readonly Fields[] = [
   },
 ];
 
-/** Members that are described by rules, for all who want to filter by them. */
+/** Saved filters that select members by rules. All users share them. */
 export class DynamicFilters {
   #all: readonly Fields[] = SAMPLES.map((sample, index) => ({
     ...sample,
@@ -66,7 +66,7 @@ export class DynamicFilters {
     return this.#all.find((filter) => String(filter.filterId) === String(filterId));
   }
 
-  /** One without an id is new. */
+  /** Replaces the filter with the same id. A filter without an id is new. */
   save(filter: Fields): Fields {
     const saved = { ...filter, filterId: filter.filterId ?? this.#all.length + 1 };
     const others = this.#all.filter(({ filterId }) => filterId !== saved.filterId);

@@ -18,7 +18,7 @@ const COMPARISONS: Readonly<
   notEqual: (_, __, isSame) => !isSame,
 };
 
-/** As the columns of a grid have them. */
+/** Calculated in the same way as the columns of a grid. */
 const FIGURES: Readonly<Record<string, (now: number, before: number, measure: Measure) => number>> =
   {
     this: (now) => now,
@@ -31,12 +31,12 @@ interface Question {
   readonly company: Company;
   readonly dimension: Dimension;
   readonly range: DateRange;
-  /** In which periods of the range the rules must hold. */
+  /** The periods of the range in which the rules must be met. */
   readonly periods: unknown;
   readonly filters: readonly Filter[];
 }
 
-/** Those whose figures fulfil the rules. Who has no figures at all fulfils none. */
+/** Returns the members whose figures meet the rules. Members without figures never do. */
 export function findMembers(criteria: Fields, question: Question): readonly Member[] {
   const { company, dimension, filters } = question;
   const periods = choosePeriods(question);
@@ -65,7 +65,7 @@ function choosePeriods({ range, periods }: Question): readonly DateRange[] {
   return [range];
 }
 
-/** `now` and `before` are the places of two periods in the row. */
+/** `now` and `before` are the indexes of two periods in the row. */
 function isMet(node: Fields, row: Row, now: number, before: number): boolean {
   const { nodeType, operands } = node;
   if (operands) {
@@ -82,13 +82,13 @@ function isMet(node: Fields, row: Row, now: number, before: number): boolean {
   const [left, right] = [read("left"), read("right")];
   if (!Number.isFinite(left) || !Number.isFinite(right)) return false;
   const decimals = countDecimals(toFields(node.left));
-  // Nobody can know more of a figure than the grid shows.
+  // Compare the rounded figures, because users only see these in the grid.
   const isSame = Number(left.toFixed(decimals)) === Number(right.toFixed(decimals));
   return COMPARISONS[String(nodeType)]?.(left, right, isSame) === true;
 }
 
 function compute({ nodeType, value, id }: Fields, row: Row, now: number, before: number): number {
-  // Numbers come as they are shown.
+  // Clients send numbers as they show them, such as "250,000".
   if (nodeType === "number") return Number.parseFloat(String(value).replaceAll(",", ""));
   const { measure, parameter } = readFigure(id);
   if (!measure) return Number.NaN;
@@ -116,7 +116,7 @@ const WORDS: Readonly<Record<string, string>> = {
   change: " change",
 };
 
-/** The rules as people read them: "Sales > 5,000,000 or Sales change ≥ 8". */
+/** Returns a readable text, such as "Sales > 5,000,000 or Sales change ≥ 8". */
 export function writeRules({ nodeType, operands, operand, left, right, min, max }: Fields): string {
   if (operands) {
     const isOr = String(nodeType).toLowerCase() === "or";

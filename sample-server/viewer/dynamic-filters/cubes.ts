@@ -7,13 +7,13 @@ interface Cube {
   readonly id: number;
   readonly name: string;
   readonly keys: readonly KeyId[];
-  /** By their headings, with the keys whose members have such figures. */
+  /** The measures, by the heading of their group. Each has the keys for which it has figures. */
   readonly groups: Readonly<Record<string, Readonly<Partial<Record<MeasureId, readonly KeyId[]>>>>>;
 }
 
 const ALL = ["store", "product", "customer"] as const;
 
-/** What rules on figures can be about. */
+/** The measures and keys that rules can use. */
 export const CUBES: readonly Cube[] = [
   {
     id: 1,

@@ -8,7 +8,7 @@ import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 import { CUBES, describeMeasures } from "./cubes.ts";
 import { findPassing } from "./passing.ts";
 
-/** Filters that are rules on figures: what these can be about, and which members they let pass. */
+/** Filters that select members by rules about their figures. */
 export const dynamicFilters: ViewerRoutes = {
   "GET api/querycontext/cubes": () => CUBES.map(({ id, name }) => ({ value: id, label: name })),
   "POST api/querycontext/availablekeys": listKeys,
@@ -28,7 +28,7 @@ function findCube(id: unknown) {
   return CUBES.find((cube) => String(cube.id) === String(id));
 }
 
-/** The first one is proposed. For a widget that lists members, it is theirs. */
+/** Clients preselect the first key. If the widget lists members, it is their key. */
 function listKeys({ state, body }: ViewerCall): unknown {
   const cube = findCube(body.cubeId);
   if (!cube) return { errorMessage: "There is no such cube." };
@@ -57,7 +57,7 @@ function save({ state, body }: ViewerCall): unknown {
   return state.dynamicFilters.save({ ...filter, dynamicFilterName: name });
 }
 
-/** The members that fulfil the rules now become a filter of the dashboard, or of one widget. */
+/** Finds the members that meet the rules now, and filters the dashboard or a widget by them. */
 function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   const widgetId = Number(body.widgetId);
   const view = dashboard.lookAt(widgetId);
@@ -95,7 +95,7 @@ function filterWidget(dashboard: OpenDashboard, view: WidgetView, add: Change) {
   return dashboard.addStep(id, { widgetFilters });
 }
 
-/** All that a widget is or can be filtered by: what is missing among its filters counts as removed. */
+/** Returns all filters of a widget, even those without members, because missing filters count as removed. */
 function writeFilters(view: WidgetView): Fields {
   const items = describeFilters(view).map(toFields);
   const own = items.filter(({ group }) => group === "widget" || group === "date");

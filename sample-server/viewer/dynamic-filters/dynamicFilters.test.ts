@@ -22,7 +22,7 @@ function write({ measure, figure = "this", is, value }: Rule) {
 
 async function open(dashboard = "Grids", title = "Stores (Regular)") {
   const page = await openGrid(dashboard, title);
-  /** Filters the whole dashboard, or one widget. Gives its widgets, or why that was refused. */
+  /** Filters the whole dashboard or one widget. Returns the answer, or the message if it was refused. */
   const apply = async (
     rules: readonly Rule[],
     { widgetId, ...filter }: Record<string, unknown>,

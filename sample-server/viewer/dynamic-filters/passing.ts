@@ -9,17 +9,20 @@ import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
 interface Question {
-  /** Recipients can't be limited by what limits them already. */
+  /**
+   * `selectRecipients` is missing while the filters of recipients are being determined, because these must
+   * not depend on themselves.
+   */
   readonly dashboard: Pick<OpenDashboard, "filters"> &
     Partial<Pick<OpenDashboard, "selectRecipients">>;
   readonly state: ServerState;
-  /** Of the widget that is filtered; absent for the whole dashboard. */
+  /** The view of the filtered widget. Undefined for the whole dashboard. */
   readonly view?: WidgetView | undefined;
-  /** The saved rules of which this is a part. */
+  /** The ids of the saved filters that contain this one. */
   readonly within?: readonly unknown[];
 }
 
-/** Whom the rules of a dynamic filter let pass now, or why that is nobody. */
+/** Returns the members that currently pass the dynamic filter, or a message if there are none. */
 export function findPassing(question: Question, filter: Fields): Filter | string {
   const { within = [] } = question;
   const { company } = question.state;
@@ -49,7 +52,10 @@ export function findPassing(question: Question, filter: Fields): Filter | string
   return { dimension, hostCodes: members.map(({ hostCode }) => hostCode) };
 }
 
-/** A filter as pages know it. What was saved counts as it is now, whatever the page knows of it. */
+/**
+ * Reads a filter that a page has sent. If it is a saved one, this uses the current version, not the one of
+ * the page.
+ */
 export function readItem(question: Question, item: Fields): Filter | string {
   const { company, collections, dynamicFilters } = question.state;
   if (item.filterTreeFilter) {
@@ -63,12 +69,12 @@ export function readItem(question: Question, item: Fields): Filter | string {
   const saved = id === undefined ? item : collections.find(id);
   if (!saved) return `"${item.name}" no longer exists.`;
   const { members, memberHostCodes, isExclude } = toFields(saved);
-  // The codes count where a page tells both.
+  // If a page sends both fields, the codes count.
   const hostCodes = readHostCodes(memberHostCodes ?? members);
   return { dimension, hostCodes, isExcluded: isExclude === true };
 }
 
-/** Its own dates, else those that are on show. */
+/** Returns the filter's own dates. If it has none, returns those of the widget or dashboard. */
 function readRange({ dashboard, state, view }: Question, filter: Fields): DateRange {
   const { firstDay, lastDay } = toFields(filter.dynamicFilterDateSetup);
   if (firstDay && lastDay) return { first: toDay(String(firstDay)), last: toDay(String(lastDay)) };
@@ -76,7 +82,7 @@ function readRange({ dashboard, state, view }: Question, filter: Fields): DateRa
   return chooseRange(findDateChoice(dashboard.filters.date) ?? "yearToDate", state.company.days);
 }
 
-/** The filters in force of the kinds that a dynamic filter names. */
+/** Returns the active filters of the kinds that the dynamic filter takes into account. */
 function listInForce({ dashboard, state, view }: Question, kinds: unknown): readonly Filter[] {
   const { company } = state;
   const inForce: Readonly<Record<string, () => readonly Filter[] | undefined>> = {

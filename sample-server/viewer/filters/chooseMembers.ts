@@ -8,7 +8,10 @@ interface Choice {
   readonly isExcluded?: boolean;
 }
 
-/** The filters of a dashboard with these members. A filter that comes without any leaves what is there. */
+/**
+ * Adds a choice of members to the filters of a dashboard. If it contains no members, the filters stay as they
+ * are.
+ */
 export function chooseMembers(
   filters: Fields,
   { dimension, members, isExcluded = false }: Choice,

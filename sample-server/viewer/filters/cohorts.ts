@@ -7,7 +7,7 @@ interface CohortGroup {
   readonly name: string;
 }
 
-/** Who is compared with whom, as the company's analysts have agreed. Not for all dimensions they have. */
+/** Groups of members that the company compares with each other. Only some dimensions have such groups. */
 const GROUPS: Readonly<Partial<Record<DimensionId, readonly CohortGroup[]>>> = {
   store: [
     { id: 11, name: "Stores of the Same Size" },

@@ -4,13 +4,13 @@ import { findDimension } from "../../company/company.ts";
 import { describeDimension } from "../../widgets/drills/selections.ts";
 import { orRefuse, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
-/** Choices of members that people have saved, as all clients know them. */
+/** Lists and saves collections, which users can also use in the phone client. */
 export const collections: ViewerRoutes = {
   "GET api/collections": (call) => listCollections(call).map((entry) => describe(call, entry)),
   "POST api/collections": save,
 };
 
-/** Private ones belong to the phone client's own lists. */
+/** Leaves out private collections, which only the phone client shows. */
 export function listCollections({ state, session }: ViewerCall): readonly Collection[] {
   const categories = new Set(session.dataSet.categories.map(({ id }) => id));
   return state.collections.entries
@@ -34,7 +34,7 @@ function describe({ state: { company }, session }: ViewerCall, collection: Colle
   };
 }
 
-/** In the first category that the user may change. */
+/** Saves the collection in the first category that the user may change. */
 function save(call: ViewerCall): unknown {
   const category = call.session.dataSet.categories.find(({ hasModifyRights }) => hasModifyRights);
   return orRefuse(saveCollection(call, { ...call.body, categoryId: category?.id }));

@@ -12,11 +12,11 @@ import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const DAYS_IN_52_WEEKS = 364;
 
-/** With which day each one is compared. */
+/** For each lookup, the day with which a day is compared. */
 const LOOKUPS: Readonly<Record<string, ((day: DateRange) => Day) | undefined>> = {
   "Same Weekday": ({ first }) => first - DAYS_IN_52_WEEKS,
   "Same Date": (day) => yearBefore(day).first,
-  // Nobody has written down yet when the stores were closed.
+  // An example of a lookup for which users haven't entered any days yet.
   "Closing Days": undefined,
 };
 
@@ -24,7 +24,7 @@ export const lookups: ViewerRoutes = {
   "GET api/dashboards/:sid/lookups": inPath(listLookups),
 };
 
-/** Where nothing is measured, no dates are compared. */
+/** A dashboard without figures has no lookups. */
 function listLookups({ content }: OpenDashboard, { state }: ViewerCall): unknown {
   const days = splitRange(chooseRange("yearToDate", state.company.days), "day");
   const format = (day: Day) => formatRange({ first: day, last: day });

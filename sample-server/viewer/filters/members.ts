@@ -3,14 +3,17 @@ import { describeDimension } from "../../widgets/drills/selections.ts";
 import { makeMemberTest } from "../../widgets/memberTest.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 
-/** What filters are made of. */
+/** Lists the dimensions and members from which users make filters. */
 export const members: ViewerRoutes = {
   "GET api/keydimensions": ({ state: { company } }) =>
     listDimensions(company).map((dimension) => describeDimension(company, dimension)),
   "GET api/members": findMembers,
 };
 
-/** A list is to be read. Who misses a member in it searches. */
+/**
+ * The maximum length of the list, because users don't read longer ones. They can search for the other
+ * members.
+ */
 const MOST_MEMBERS = 200;
 
 function findMembers({ state, fields }: ViewerCall): unknown {

@@ -5,10 +5,10 @@ import { toFields, toList } from "../../widgets/json.ts";
 import type { ViewerCall, ViewerRoutes } from "../routing.ts";
 import { listCollections } from "./collections.ts";
 
-/** Each answer has these fields, also one that only says why nothing can be merged. */
+/** All answers have these fields, even those that only contain an error message. */
 const NOTHING = { members: [], isExclude: false };
 
-/** One collection out of several. What can't be merged is refused in an answer like any other. */
+/** Merges several collections into one. Refusals have the status 200, and a `message`. */
 export const merging: ViewerRoutes = {
   "POST api/mergecollections/validateCollections": (call) => ({
     ...NOTHING,
@@ -22,7 +22,10 @@ interface Merged extends Collection {
   readonly held: ReadonlySet<Member>;
 }
 
-/** Whether a member belongs to the result, from the collections that hold it. */
+/**
+ * Each function returns whether a member belongs to the result. It gets the collections that contain the
+ * member, and the number of all collections.
+ */
 const MERGE_TYPES = new Map<unknown, (holders: readonly Merged[], count: number) => boolean>([
   ["all", () => true],
   ["shared", (holders, count) => holders.length === count],

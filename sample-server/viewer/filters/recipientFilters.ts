@@ -10,10 +10,10 @@ import { readItem } from "../dynamic-filters/passing.ts";
 import { inPath, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 
 const ALL_STORES = "1 -1";
-/** No member has this code. */
+/** A code that no member has, so that a filter with it excludes all members. */
 const NOBODY = "-";
 
-/** What those who get to see an open dashboard are limited to: members, collections and rules. */
+/** Filters that limit what the recipients of a dashboard can see: members, collections and rules. */
 export const recipientFilters: ViewerRoutes = {
   "GET api/dashboards/:sid/recipient-filters": inPath((dashboard) => dashboard.recipientFilters),
   "POST api/dashboards/:sid/recipient-filters": inPath(apply),
@@ -31,7 +31,7 @@ function apply(dashboard: OpenDashboard, { state, body }: ViewerCall): unknown {
   });
 }
 
-/** Rules that held for somebody may hold for nobody on other dates. Then there are no figures. */
+/** After a change of dates, rules may no longer select any member. The dashboard then shows no figures. */
 function writeSelection(found: Filter | string): Fields {
   if (typeof found === "string") return { dimension: { [ALL_STORES]: [NOBODY] } };
   const { dimension, hostCodes, isExcluded = false } = found;
@@ -39,7 +39,7 @@ function writeSelection(found: Filter | string): Fields {
   return { dimension: { [key]: hostCodes }, isExcluded: { [key]: isExcluded } };
 }
 
-/** The chosen members of a dimension as they are called today, and what a filter of them is called. */
+/** Returns the current names of the chosen members, and the texts for a filter with them. */
 export function describeMembers({ company, fields }: HandlerCall): unknown {
   const { keyId, dimId, memberHostCodes } = toFields(parse(fields.filterItem));
   const dimension = findDimension(company, Number(keyId), Number(dimId ?? -1));

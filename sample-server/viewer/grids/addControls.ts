@@ -3,7 +3,10 @@ import { type Fields, toFields, toList } from "../../widgets/json.ts";
 import { listMemberItems } from "../columns/menuItems.ts";
 import type { WidgetChanges } from "../dashboard/changes.ts";
 
-/** What users can do in a grid on a large screen: in the menus of its columns, and with its members. */
+/**
+ * Adds what the controls of the web viewer's grid need: the menus of the columns, and which members are
+ * checked.
+ */
 export function addControls(grid: Fields, changes: WidgetChanges): Fields {
   const { checked = [], columns: settings = {} } = changes;
   const { headerMap, ...columns } = toFields(grid.columns);
@@ -33,14 +36,14 @@ export function addControls(grid: Fields, changes: WidgetChanges): Fields {
   };
 }
 
-/** Where the columns are members. Their sums are none. */
+/** If the columns are members, adds their codes and names. Columns with sums have none. */
 function describeMember({ dataIndex, text, headerSubType }: Fields, rowIndex: number): Fields {
   if (headerSubType !== undefined || typeof dataIndex !== "string") return {};
   const encodedHostcode = encodeHostCode(dataIndex);
   return { hostcode: dataIndex, encodedHostcode, name: text, rowIndex };
 }
 
-/** Those of dates and of exceptions lead to further widgets, all others to what is below a member. */
+/** In these widgets, a cell opens another widget. In all others, it leads to the next level. */
 const SPAWNING = ["trend", "scattergram", "dimensionexception", "exceptiontimeseries"];
 
 export function describeActions(type: string, { checked = [] }: WidgetChanges): Fields {

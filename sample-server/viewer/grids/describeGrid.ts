@@ -1,33 +1,34 @@
 import { encodeHostCode } from "../../widgets/drills/hostCodes.ts";
 import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 
-/** What pages for large screens draw the marks of good and bad news with. */
+/** The colours in which the web viewer shows good and bad changes. */
 const MARKS: Readonly<Record<string, string>> = { green: "#23803b", red: "#c62f28" };
 const PIXELS_PER_SIGN = 6.4;
 const AROUND_TEXT = 16;
-/** Before the names of members, for what opens them. */
+/** Space for the button before the name of a member, which expands the row. */
 const BEFORE_NAME = 40;
-/** Before what scanners read, for what shows its bars. */
+/** Space for the button before an article number, which shows the barcode. */
 const BEFORE_NUMBER = 20;
-/** Beside the text of a header, for its menu. */
+/** Space for the menu beside the text of a header. */
 const MENU_WIDTH = 12;
 const SPARKLINE_WIDTH = 160;
-/** Headers up to this length stay on one line. */
+/** Headers with up to this number of letters stay on one line. */
 const SHORT = 10;
 
-/** A grid in pages, with the rows below opened ones inside of them. */
+/** Returns one page of a grid. Expanded rows contain the rows below them. */
 export function describeGrid(grid: Fields, page: number, pageSize: number): Fields {
   const records = nestRecords(toList(grid.records).map(toFields));
   const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
   const currentPage = Math.min(Math.max(page, 1), totalPages);
   const shown = records.slice((currentPage - 1) * pageSize, currentPage * pageSize);
-  // A single row without a name is a total already.
+  // If the grid has a single row without a name, this row is already a total.
   const hasNames =
     grid.rows !== undefined || "member" in toFields(toFields(grid.columns).headerMap);
   const rowTotals = hasNames ? toList(grid.rowTotals).map(toFields).map(describeRecord) : [];
   return {
     ...grid,
-    // Measured over all pages: whoever sorts or turns one finds each header where it was.
+    // Measure the rows of all pages. This way the columns keep their widths when the user sorts the grid or
+    // turns the page.
     columns: describeColumns(grid, [...records, ...rowTotals]),
     ...(grid.rows !== undefined && { rows: describeRowHeaders(toFields(grid.rows)) }),
     records: shown,
@@ -36,7 +37,7 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
   };
 }
 
-/** The rows below one, with the columns that only they need. */
+/** Returns the rows below an expanded one, with the columns that only these need. */
 export function describeExpansion(
   answer: Fields,
   complete: (records: readonly Fields[]) => readonly Fields[],
@@ -53,7 +54,7 @@ export function describeExpansion(
   };
 }
 
-/** With the columns of rows below others, which wait until one is opened. */
+/** Includes the columns that only lower levels need. They are hidden until a row is expanded. */
 function describeColumns({ columns, expansionColumns }: Fields, records: readonly Fields[]) {
   const { headerTrees, headerMap, ...others } = toFields(columns);
   const trees = toList(headerTrees);
@@ -66,7 +67,7 @@ function describeColumns({ columns, expansionColumns }: Fields, records: readonl
   };
 }
 
-/** They are texts themselves, which don't wrap. */
+/** The headers of rows don't wrap, so they are as wide as their text. */
 function describeRowHeaders({ headerMap, ...others }: Fields): Fields {
   const headers = Object.entries(toFields(headerMap)).map(([id, given]) => {
     const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
@@ -76,7 +77,10 @@ function describeRowHeaders({ headerMap, ...others }: Fields): Fields {
   return { ...others, headerMap: Object.fromEntries(headers) };
 }
 
-/** They show with the rows that need them. The names of all levels stand in one column here. */
+/**
+ * Returns the columns that only lower levels need, as hidden ones. Columns with names are left out, because
+ * the viewer shows the names of all levels in one column.
+ */
 function readExpansionColumns(columns: unknown): Record<string, Fields> {
   const own = toList(columns)
     .map(toFields)
@@ -85,7 +89,7 @@ function readExpansionColumns(columns: unknown): Record<string, Fields> {
   return Object.fromEntries(own.map(hide));
 }
 
-/** Rows come one after the other, each below its parent. */
+/** Converts a list in which each row follows its parent into nested rows. */
 function nestRecords(records: readonly Fields[]): Fields[] {
   const children = new Map<unknown, Fields[]>();
   for (const record of records) {
@@ -117,12 +121,12 @@ function describeRecord(record: Fields): Fields {
   };
 }
 
-/** Headers with the widths that their columns need. Their own texts can wrap. */
+/** Adds the widths that the columns need. The texts of the headers can wrap. */
 function describeHeaders(headers: Fields, records: readonly Fields[]): Record<string, Fields> {
   const described = Object.entries(headers).map(([id, given]) => {
     const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
     const isSum = header.headerSubType === "totalData";
-    // What is said of columns is said of their groups too, although no row has a figure for these.
+    // Servers mark groups of columns as sortable, too, although no row has a figure for them.
     const isGroup = header.dataIndex === undefined;
     const own = { ...(isSum && { align: "right" }), ...(isGroup && { sortable: true }) };
     return [id, { ...header, ...own, ...describeWidth(header, records) }];
@@ -137,14 +141,15 @@ function describeWidth(
   if (typeof dataIndex !== "string") return {};
   if (hasSparkChart) return { width: SPARKLINE_WIDTH };
   const name = String(text ?? "");
-  // A column that comes with the rows below another makes no header higher, or all rows would jump.
+  // The header of a hidden column must not wrap. Otherwise, the headers would become higher when the column
+  // appears, and all rows would jump.
   const words = hidden || name.length <= SHORT ? [name] : name.split(/\s/);
   const before = dataIndex === "member" ? BEFORE_NAME : isShowBarcode ? BEFORE_NUMBER : 0;
   const figures = measure(records.map((record) => record[dataIndex])) + before;
   return { width: Math.max(figures, measure(words) + MENU_WIDTH) };
 }
 
-/** As wide as the longest of these texts. */
+/** Returns the width of the longest text, in pixels. */
 function measure(texts: readonly unknown[]): number {
   const lengths = texts.map((text) => String(text ?? "").length);
   return Math.ceil(Math.max(0, ...lengths) * PIXELS_PER_SIGN) + AROUND_TEXT;

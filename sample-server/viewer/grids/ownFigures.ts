@@ -8,16 +8,16 @@ import { aboutOpen, type ViewerCall, type ViewerRoutes } from "../routing.ts";
 const FIELD = "own_figure";
 const BETWEEN_CODES = "/";
 
-/** By the codes of the members down to the one that each is about. */
+/** Each figure has the path of its member as its key: the host codes from the first level down. */
 export type OwnFigures = Readonly<Record<string, number>>;
 
-/** Figures that users enter, for every widget with a column of that name. */
+/** Saves figures that users enter. All widgets with a column of the same name show them. */
 export const ownFigures: ViewerRoutes = {
   "POST api/userdefineddata/updatedata": (call) =>
     aboutOpen(call, String(call.body.dashboardSid), (dashboard) => save(dashboard, call)),
 };
 
-/** What is refused here has the status of a success, and a `message`. */
+/** Refusals have the status 200, and a `message`. */
 function save(dashboard: OpenDashboard, { state, body }: ViewerCall) {
   const { focusPath, value, measureName } = body;
   const codes = toList(focusPath).map((step) => toFields(step).hostCode);
@@ -32,7 +32,7 @@ function save(dashboard: OpenDashboard, { state, body }: ViewerCall) {
   return { sid: dashboard.sid, widgets: concerned.map(({ id }) => dashboard.change(id, {})) };
 }
 
-/** Adds a column with what was entered, if the widget names one, and with the sums of that. */
+/** If the widget has a column for entered figures, adds this column and its sums. */
 export function addOwnFigures(
   grid: Fields,
   name: unknown,
@@ -76,7 +76,7 @@ export function addOwnFigures(
   };
 }
 
-/** Members go elsewhere with each figure, if their user has chosen that order. */
+/** If the grid is sorted by this column, each new figure can move its member. */
 function sortByOwn(
   { sortInfo }: Fields,
   records: readonly Fields[],
@@ -92,7 +92,7 @@ function sortByOwn(
   };
 }
 
-/** Behind all others, until its user has moved it. */
+/** The column is at the end, until the user moves it. */
 function place(others: readonly Fields[], { columns = {} }: WidgetChanges): readonly Fields[] {
   const { moves = [] } = columns;
   const placeOf = (trees: readonly Fields[], wanted: string) =>
@@ -115,7 +115,10 @@ export function writeOwnFigures(records: readonly Fields[], own: OwnFigures): re
   }));
 }
 
-/** What was entered for a member itself counts, else what was for those below it. */
+/**
+ * Returns the figure that was entered for the member. If there is none, returns the sum of those for the
+ * members below it.
+ */
 function findFigure(own: OwnFigures, path: string): number | undefined {
   if (own[path] !== undefined) return own[path];
   const start = path + BETWEEN_CODES;

@@ -3,7 +3,10 @@ import type { HandlerCall } from "../dataHandler.ts";
 import { describeExpansion } from "./describeGrid.ts";
 import { writeOwnFigures } from "./ownFigures.ts";
 
-/** Answers with the rows below one, or only keeps that some stand open that the page has already. */
+/**
+ * Returns the rows below the expanded one. If the page already has them, this only stores that they are
+ * expanded.
+ */
 export function expandRows({ dashboard, widgetId, fields }: HandlerCall): unknown {
   const { pathToExpand = "", requestExpansionRows } = fields;
   if (requestExpansionRows === "true") {
@@ -27,7 +30,7 @@ export function collapseRows({ dashboard, widgetId, fields }: HandlerCall): unkn
   return true;
 }
 
-/** As texts, in the form in which rows have them. */
+/** Returns each path as JSON text, because the grid's rows contain it in this format. */
 function readPaths({ pathsToUpdateTrackingOn }: HandlerCall["fields"]): string[] {
   return toList(parse(pathsToUpdateTrackingOn)).map((path) => JSON.stringify(path));
 }

@@ -4,7 +4,7 @@ const BASE = "/api/quickactions";
 const WIDGET = { group: "Widget", isWidgetAction: true };
 const FILTERS = { group: "Filters", isWidgetAction: false };
 const DASHBOARD = { group: "Dashboard", isWidgetAction: false };
-/** They only follow others. */
+/** These can only follow another action. */
 const HIDDEN = { group: "hidden", isWidgetAction: false };
 
 const withChoice = (name: string) => ({
@@ -16,7 +16,7 @@ const withChoices = (name: string) => ({ ...withChoice(name), isMultiSelect: tru
 
 const creatable = ADD_WIDGET_CONFIGS.filter(({ analysisToolkit }) => analysisToolkit);
 
-/** All that can be done to a dashboard by a few words. */
+/** All actions that users can find by typing a few words. */
 export const QUICK_ACTIONS = [
   { ...WIDGET, key: "ADD_MEASURE", label: "Add Measures", ...withChoices("measures") },
   { ...WIDGET, key: "CHANGE_ANALYSIS", label: "Change Analysis", isParameterized: true },

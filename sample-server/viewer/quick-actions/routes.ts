@@ -21,7 +21,7 @@ type Handler = (dashboard: OpenDashboard, call: ViewerCall) => unknown;
 const inBody = (answer: Handler) => (call: ViewerCall) =>
   aboutOpen(call, String(call.body.dashboardSessionId), (dashboard) => answer(dashboard, call));
 
-/** For actions on the widget that the body names by a number. */
+/** For actions on a widget, whose id is in the body of the request. */
 const aboutWidget = (
   answer: (view: WidgetView, dashboard: OpenDashboard, body: Fields) => unknown,
 ) =>
@@ -31,7 +31,7 @@ const aboutWidget = (
     return view ? answer(view, dashboard, body) : refuse(400, "This widget shows no figures.");
   });
 
-/** What can be chosen for each action, and what a choice does. */
+/** Lists the options of each action, and performs the actions. */
 export const quickActions: ViewerRoutes = {
   "GET api/quickactions/list": () => ({ quickActions: QUICK_ACTIONS }),
   "POST api/quickactions/measures/list": aboutWidget(listMeasures),
@@ -58,7 +58,7 @@ export const quickActions: ViewerRoutes = {
   "POST api/quickactions/widget": inBody(createWidget),
 };
 
-/** Those that the widget does not show yet, or not in all columns any more. */
+/** Lists the measures that the widget doesn't show, and those from which the user has removed a column. */
 function listMeasures(view: WidgetView, dashboard: OpenDashboard): unknown {
   const shown = describeMeasures(view).filter((entry) => "isHidden" in entry && !entry.isHidden);
   const ids = new Set(shown.map((entry) => toFields(entry).measureId));
@@ -99,7 +99,7 @@ function changeCube(view: WidgetView, dashboard: OpenDashboard, { cube }: Fields
   return dashboard.addStep(view.widget.id, { groupBys: describeGroups(view), cubeId });
 }
 
-/** The answer about one widget, as one about the dashboard it stands on. */
+/** Converts an answer about one widget into the format of answers about a dashboard. */
 function asDashboard(answer: DashboardAnswer): DashboardAnswer {
   if (answer.errorMessage) return answer;
   const { otherWidgets, sid, ...widget } = answer;
@@ -118,7 +118,7 @@ function listMembers({ state, body }: ViewerCall): unknown {
   return { members: dimension.members.map(({ hostCode, name }) => ({ hostcode: hostCode, name })) };
 }
 
-/** A filter that is there already gets the new members. */
+/** If the dashboard already has this filter, it gets the new members. */
 function createFilter(dashboard: OpenDashboard, { state: { company }, body }: ViewerCall): unknown {
   const dimension = readDimension(company, body.keyDimension);
   const id = findDimensionId(company, dimension);
@@ -142,6 +142,6 @@ function createWidget(dashboard: OpenDashboard, { body }: ViewerCall): unknown {
     measures: ["sales"],
   } as const;
   const widget = switchAnalysisType(start, { newWidgetType: widgetType });
-  // The place that comes with it is always the first one.
+  // Ignore the position in the request, because it is always the first one.
   return dashboard.addWidget(widget);
 }

@@ -3,15 +3,15 @@ import { type Fields, parse, toFields, toList } from "../../widgets/json.ts";
 import bareFields from "./bareFields.json" with { type: "json" };
 import { writeIds } from "./textIds.ts";
 
-/** What a record need not have, by the field in which it stands. */
+/** Fields that an object may lack, by the name of the field that contains the object. */
 const optional: Readonly<Record<string, readonly string[]>> = bareFields;
 
-/** Answers a page as a server that tells no more than was asked for, and writes null for the rest. */
+/** Imitates a server that sends only what the page has requested, and null for everything else. */
 export function answerBarely({ fields, request }: Call, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
   const given = writeIds(parse(JSON.stringify(answer)));
   const { swapGrid } = toFields(given);
-  // The data handler has only kept something, of which there is nothing to tell.
+  // If the data handler has only stored something, the answer is empty.
   if (answer === true && fields.action) return null;
   if (request.path.endsWith("/groupColumns")) return writeStates(toFields(given));
   const place = Array.isArray(given) ? "entries" : "answer";
@@ -19,15 +19,15 @@ export function answerBarely({ fields, request }: Call, answer: unknown): unknow
   return swapGrid === undefined ? written : leaveOutKnown(toFields(written), fields, request.path);
 }
 
-/** By the id of a column, whether it is shown. */
+/** Returns for each column, by its id, whether it is shown. Null means that it is hidden. */
 function writeStates(columns: Fields): Fields {
   return Object.fromEntries(Object.entries(columns).map(([id, isShown]) => [id, isShown || null]));
 }
 
-/** What a record lacks is null or, in every other one of a list, not there at all. */
+/** Empty fields are null. In every second object of a list, they are missing. */
 function write(value: unknown, place: string, position: number): unknown {
   if (Array.isArray(value)) {
-    // Widgets are taken over field by field, so each tells what it has lost.
+    // Pages merge widgets field by field, so a widget must contain null for each empty field.
     return value.map((each, index) => write(each, place, place === "widgets" ? 0 : index));
   }
   if (typeof value !== "object" || value === null) return value;
@@ -54,7 +54,7 @@ function isEmpty(value: unknown): boolean {
   return value === undefined || value === null || value === "";
 }
 
-/** What the page knows of a widget stays as it was, unless the request is about it. */
+/** Leaves out the fields of a widget that the request can't have changed. */
 function leaveOutKnown(widget: Fields, fields: Call["fields"], path: string): Fields {
   const { swapGrid, ...others } = widget;
   if (path.endsWith("/select-member")) return others;
@@ -65,13 +65,16 @@ function leaveOutKnown(widget: Fields, fields: Call["fields"], path: string): Fi
   return { id, sid, context, otherWidgets, swapGrid: told, ...(properties && { properties }) };
 }
 
-/** Those that the request has set. */
+/** Returns the properties that the request has set. */
 function tellOfProperties(all: Fields, fields: Call["fields"]): Fields | undefined {
   const names = Object.keys(toFields(parse(fields.properties)));
   return names.length > 0 ? Object.fromEntries(names.map((name) => [name, all[name]])) : undefined;
 }
 
-/** What a form has that adds, removes or moves columns. An order without a page may be one of theirs. */
+/**
+ * Requests with these fields may add, remove or move columns. This includes a new sort order, unless the
+ * request also contains a page.
+ */
 const COLUMN_FIELDS = [
   "sort",
   "addedColumnType",
@@ -80,7 +83,10 @@ const COLUMN_FIELDS = [
   "newIndex",
 ];
 
-/** What a form changes in a grid. Nothing if that may be all of it. */
+/**
+ * Returns the parts of the grid that the request can have changed. Undefined if it can have changed all of
+ * them.
+ */
 function tellOfGrid(grid: Fields, fields: Call["fields"]): Fields | undefined {
   const { columns, records, paging, sortInfo, rowTotals } = grid;
   if (fields.newlyCheckedMembers ?? fields.newlyUncheckedMembers) return { rowTotals };
@@ -92,7 +98,7 @@ function tellOfGrid(grid: Fields, fields: Call["fields"]): Fields | undefined {
   return fields.properties?.startsWith('{"hide') ? {} : undefined;
 }
 
-/** By column, whether its figures are on the graph. */
+/** Returns for each column whether the chart shows its figures. */
 function readMarked({ columns }: Fields): Fields {
   const headers = Object.values(toFields(toFields(columns).headerMap)).map(toFields);
   return Object.fromEntries(

@@ -2,11 +2,14 @@ import type { Call } from "../../routing.ts";
 import { parse, toFields } from "../../widgets/json.ts";
 
 /*
- * With the strict data set, all ids are texts. Pages and views know them by these, and bring them back
- * so. The server itself counts with numbers, so it turns them at its door.
+ * In the strict data set, all ids are sent as text, and pages send them back like that. The server itself
+ * uses numbers, so this file converts ids in requests and answers.
  */
 
-/** Such as `id` and `keyId`. Those of dates are texts here, too, and `widgetId` may have to be a number. */
+/**
+ * Matches `id`, and names such as `keyId`. Ids of date setups are always text, and `widgetId` may have to be
+ * a number, so these are left out.
+ */
 const ID_NAME = /^id$|(?<![dD]ateSetup|[wW]idget)Id$/;
 const NUMBER = /^-?\d+$/;
 
@@ -14,7 +17,7 @@ export function writeIds(value: unknown): unknown {
   return mapIds(value, (id) => (typeof id === "number" ? String(id) : id));
 }
 
-/** A body of JSON, or a form, in which some fields are JSON. */
+/** Converts the ids in a JSON body, and in those fields of a form that contain JSON. */
 export function readIds({ request, fields, ...others }: Call): Call {
   const read = (value: unknown) =>
     mapIds(value, (id) => (typeof id === "string" && NUMBER.test(id) ? Number(id) : id));

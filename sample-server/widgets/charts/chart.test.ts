@@ -159,7 +159,7 @@ describe("charts over time", () => {
     const { series } = drawMembersOverTime(view, department);
     expect(series.map(({ name }) => name).at(-1)).toBe("Others");
     expect(series.at(-1)).not.toHaveProperty("hostCode");
-    // Elsewhere, each of these colours stands for a department.
+    // These colours are reserved for departments.
     expect(COLORS).not.toContain(series.at(-1)?.color ?? COLORS[0]);
     expect(sum(series.flatMap(({ data }) => data)) / readSales(view)).toBeCloseTo(1, 6);
   });
@@ -179,7 +179,7 @@ describe("exception charts", () => {
   it("count who misses the target", () => {
     const view = look({ measures: ["planRate"], by: ["region"], target });
     const { series } = drawExceptions(view, region);
-    // The client tells these series by their colours.
+    // Clients recognise these series by their colours.
     expect(series.map(({ color }) => color)).toEqual(["#66cc66", "#ef2f41"]);
     const counts = region.members.map((_, index) =>
       sum(series.map(({ data }) => data[index] ?? { y: 0 })),
@@ -201,7 +201,7 @@ describe("exception charts", () => {
     const counts = [0, 1, 2, 3].map((index) =>
       sum(series.map(({ data }) => data[index] ?? { y: 0 })),
     );
-    // Porto opened in 2025.
+    // The store in Porto opened in 2025, so it isn't counted in the first two years.
     expect(counts).toEqual([24, 24, 25, 25]);
     const key = series[0]?.data[0]?.dateStringDataIndex ?? "";
     expect(tooltipDataMap[key]).toMatchObject([{ key: "Passed" }, { key: "Failed" }]);

@@ -10,7 +10,7 @@ import { drawMix, drawWaterfall } from "./partCharts.ts";
 import { drawScattergram } from "./scattergram.ts";
 import { drawMembersOverTime, drawTrend } from "./timeCharts.ts";
 
-/** Options in the chart engine's own format, as far as they all have them. */
+/** The options that all types of charts have, in the format of the chart engine. */
 interface Drawing {
   readonly series: readonly { readonly data: readonly unknown[] }[];
   readonly paging?: Paging;

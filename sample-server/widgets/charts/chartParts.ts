@@ -9,18 +9,21 @@ import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
 
 export const GREEN = "#66cc66";
 export const RED = "#ef2f41";
-/** For the dates before, which stand back behind the present ones: one for each measure. */
+/**
+ * The colours of earlier dates, one for each measure. They are less prominent than those of the current
+ * dates.
+ */
 export const GREYS = ["#C7C7C7", "#8E9AA6", "#B5A99A", "#5E6B78"];
 
 const PAGE_SIZE = 50;
 
 export interface Paging {
-  /** Position of the member that the user looks for among all members. */
+  /** The index, among all members, of the one that the user has searched for. -1 if there is none. */
   readonly selectedIndex: number;
   readonly pageSize: number;
 }
 
-/** The members of one page of a chart. */
+/** Returns the first page of members, or the page with the member that the user has searched for. */
 export function pageMembers(
   view: WidgetView,
   dimension: Dimension,
@@ -37,7 +40,10 @@ export function pageMembers(
   };
 }
 
-/** Where a chart that shows all members has the one that the user looks for, or the first below it. */
+/**
+ * For charts that show all members at once. Finds the member that the user has searched for, or the first one
+ * below it.
+ */
 export function findWanted(
   { parameter }: WidgetView,
   paths: readonly (readonly Member[])[],
@@ -48,9 +54,9 @@ export function findWanted(
   return { selectedIndex, pageSize: Math.max(paths.length, 1) };
 }
 
-/** As the user has sorted the widget's grid, else the largest first. */
+/** Sorts the members like the widget's grid. By default, the largest one is first. */
 function listInOrder(view: WidgetView, dimension: Dimension, periods: readonly DateRange[]) {
-  // The columns of single periods or members stand for no bar.
+  // In these widgets, the columns of the grid are periods or members, which don't correspond to bars.
   const isSplit = view.unit !== undefined || view.widget.type === "crosstab";
   if (!view.parameter.sort || isSplit) return listLargest(view, dimension, periods);
   const columns = makeColumns(view).groups.flatMap((group) => group.columns);
@@ -63,12 +69,12 @@ export function listLargest(
   periods: readonly DateRange[],
 ): MemberRow[] {
   const [measure] = view.measures;
-  // Nothing sold at all is no number for a ratio.
+  // If nothing was sold, a ratio is NaN.
   const size = ({ row }: MemberRow) => valueIn(row, measure) || 0;
   return listMembers(view, dimension, periods).sort((one, other) => size(other) - size(one));
 }
 
-/** Joins all but the largest members, so that the parts still make up the whole. */
+/** Combines all but the largest members, so that the sum stays the same. */
 export function joinSmallest(members: readonly MemberRow[], most: number): MemberRow[] {
   if (members.length <= most) return [...members];
   const rest = members.slice(most - 1).map(({ row }) => row);
@@ -102,7 +108,10 @@ export function writePath({ hostCode, name }: Member) {
   return [{ hostCode, description: name }];
 }
 
-/** A point of a member; one that stands for several members cannot be drilled into. */
+/**
+ * Returns a point for a member. Points for several members have no host code, because users can't drill into
+ * them.
+ */
 export function writePoint(row: Row, measure: Measure, period: number, member?: Member) {
   const value = valueIn(row, measure, period);
   const isJoined = member?.hostCode === "";
@@ -123,7 +132,7 @@ function nameUnit({ unit, sign = EURO }: Measure): string {
   return { money: sign, percent: "%", number: "Pieces", price: `${sign} each` }[unit];
 }
 
-/** One value axis for each unit, and the number of the axis that a measure belongs to. */
+/** Creates a value axis for each unit. `axisOf` returns the index of a measure's axis. */
 export function makeValueAxes({ measures, widget }: WidgetView) {
   const units = [...new Set(measures.map(({ unit }) => unit))];
   const names = [...new Set(measures.map(nameUnit))];

@@ -9,7 +9,7 @@ const EXPLORE = {
   visibility: { chart: true, grid: true },
 };
 
-/** What a client may offer for each type of widget, as it learns at the sign-in. */
+/** Returns the menu items for each type of widget, which clients get at the sign-in. */
 export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown> {
   return Object.fromEntries(
     DATA_TYPE_NAMES.map((type) => [
@@ -35,7 +35,7 @@ export function describeWidgetTypes(hasMultiBy: boolean): Record<string, unknown
   );
 }
 
-/** The widget in the form that its user has chosen last, if there is such a form. */
+/** Returns the widget with the chart type that the user has chosen last, if it exists. */
 export function applyChartType(widget: DataWidget, { downLevels }: Fields): DataWidget {
   const { forms } = DATA_TYPES[widget.type];
   if (!forms) return widget;

@@ -12,7 +12,7 @@ const MOST_CHANGE = 25;
 const SIZE_COLORS = ["#E3EEF9", "#61BDF2", "#1D3F66"];
 const OUTER_COLOR = "#8A96A0";
 
-/** Two dimensions at once: as stacked columns, or as areas within areas. */
+/** Shows two dimensions at once, as stacked columns or as a tree map. */
 export function drawCrossTab(view: WidgetView, by: Dimension) {
   const isColumn = view.widget.properties?.chartSeriesType === "column";
   return isColumn || !view.crossBy ? drawMembers(view, by) : drawCells(view, by, view.crossBy);
@@ -30,10 +30,11 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     const changeText = formatChange(changed, "%");
     const text = `${measure.name}: ${formatBriefly(value, measure)}`;
     return {
-      // A cell below zero has the size of what is missing.
+      // A cell can't have a negative size.
       value: Math.round(Math.abs(value)),
       ...(value < 0 && { className: "negativeDataPoint" }),
-      // Clients show nothing else of a tapped cell, and its colour stands for the change.
+      // Clients only show this text when the user taps a cell. It contains the change, because the colour
+      // shows that.
       description: widget.isCompared && changeText ? `${text} (${changeText})` : text,
       ...(widget.isCompared && {
         colorValue: Number.isFinite(changed) ? Math.round(changed * 10) / 10 : null,
@@ -42,7 +43,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
     };
   };
   const colorOf = (index: number) => (widget.isCompared ? {} : colorOfMember(crossBy, index));
-  // There are more members than anybody could tell by their colours.
+  // If there are too many members for different colours, the colour shows the size.
   const isColoredBySize = !widget.isCompared && !("color" in colorOf(0));
   const cells = by.members.flatMap((member, position) => {
     const own = rows.slice(position * size, (position + 1) * size);
@@ -75,7 +76,7 @@ export function drawCells(view: WidgetView, by: Dimension, crossBy: Dimension) {
       : [];
   });
   return {
-    // Cells name their member by its position in this list.
+    // Cells refer to the names in this list by their position `x`.
     xAxis: [{ names: cells.map(({ name }) => name) }],
     yAxis: [{}],
     series: [

@@ -10,8 +10,8 @@ import { describeMemberAxis, findWanted, GREEN, RED } from "./chartParts.ts";
 import { describeTimeAxis } from "./timeCharts.ts";
 
 /**
- * For each member, how many of those below it reach the target, as parts of one bar. They have the order
- * in which the widget's grid lists them.
+ * Shows for each member how many of those below it reach the target, as parts of one bar. The members have
+ * the same order as in the widget's grid.
  */
 export function drawExceptions(view: WidgetView, by: Dimension) {
   const columns = countExceptions(view).groups.flatMap((group) => group.columns);
@@ -35,7 +35,7 @@ export function drawExceptions(view: WidgetView, by: Dimension) {
   };
 }
 
-/** How many members reach the target in each period. */
+/** Shows how many members reach the target in each period. */
 export function drawExceptionsOverTime(view: WidgetView) {
   const unit = readUnit(view);
   const parts = listParts(view, unit);

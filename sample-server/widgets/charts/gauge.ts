@@ -7,7 +7,7 @@ import { askForAll, type WidgetView } from "../view.ts";
 import { roundValue } from "./chartParts.ts";
 import { isInverted } from "./memberCharts.ts";
 
-/** One value on a scale. A client may also show it as a number, with what it was a year ago. */
+/** Shows one value on a scale. Clients can also show it as a number, with the value of the year before. */
 export function drawGauge(view: WidgetView) {
   const { widget, measures, range, rangeBefore } = view;
   const [measure] = measures;
@@ -45,7 +45,7 @@ export function drawGauge(view: WidgetView) {
               `Change: ${changeText}`,
             ].join("<br />"),
             ...(color && { color }),
-            // The older and the newer number display each read fields of their own.
+            // Older and newer clients show the number from different fields.
             thisValue: changeText,
             lastValue: textBefore,
             changeValue: `vs. ${nameBefore(view)}`,
@@ -60,20 +60,23 @@ export function drawGauge(view: WidgetView) {
   };
 }
 
-/** In which part of the scale a value lies. */
+/** Returns the colour of the part of the scale that contains the value. */
 function rateValue(value: number, [, yellow, green]: readonly number[]): string {
   if (value >= (green ?? 0)) return "green";
   return value >= (yellow ?? 0) ? "yellow" : "red";
 }
 
-/** A straight scale is a chart of a single column. */
+/** A linear scale is drawn as a chart with a single column. */
 function readType({ widget }: WidgetView): string {
   const { chartSeriesType, isSolid } = widget.properties ?? {};
   if (chartSeriesType === "linear") return "column";
   return isSolid ? "solidgauge" : "gauge";
 }
 
-/** Red, yellow and green parts of the scale. None take away those of a scale before. */
+/**
+ * Returns the red, yellow and green parts of the scale. For a gauge without a scale, the empty object removes
+ * earlier parts in the client.
+ */
 export function describeRanges({ widget }: WidgetView) {
   if (!widget.scale) return widget.type === "gauge" ? {} : undefined;
   const [min, yellow, green, max] = widget.scale;

@@ -16,7 +16,7 @@ import {
   writePoint,
 } from "./chartParts.ts";
 
-/** Columns, bars or lines of one or several measures by member. */
+/** Shows one or several measures for each member, as columns, bars or lines. */
 export function drawMembers(view: WidgetView, by: Dimension) {
   const { crossBy } = view;
   const { members, paging } = pageMembers(view, by, listPeriods(view));
@@ -31,7 +31,7 @@ export function drawMembers(view: WidgetView, by: Dimension) {
   };
 }
 
-/** The widget's dates, those that it compares them with, and then all further ones. */
+/** Returns the widget's dates, those with which they are compared, and then all further ones. */
 function listPeriods({ range, rangeBefore, setups, widget }: WidgetView) {
   if (!widget.isCompared && setups.length === 1) return [range];
   return [range, rangeBefore, ...setups.slice(1).map((setup) => setup.range)];
@@ -41,7 +41,7 @@ export function isInverted({ widget }: WidgetView): boolean {
   return widget.properties?.graphOrientation === "horizontal";
 }
 
-/** Columns of the first measure in colours that stand for the second. */
+/** Shows the first measure as columns, whose colours show the second measure. */
 function colorByMeasure(view: WidgetView, members: readonly MemberRow[]) {
   const [measure, second = measure] = view.measures;
   const [columns] = drawMeasures({ ...view, measures: [measure] }, members);
@@ -97,7 +97,7 @@ function readSeriesType({ widget }: WidgetView): unknown {
   return widget.properties?.chartSeriesType ?? "column";
 }
 
-/** One series for each member of the second dimension. */
+/** Returns a series for each member of the second dimension. */
 function stackMembers(
   view: WidgetView,
   by: Dimension,
@@ -124,7 +124,7 @@ function stackMembers(
   }));
 }
 
-/** Members of two levels: those of the second stand in groups below those of the first. */
+/** Shows the members of two levels. Those of the second level are in groups below those of the first. */
 export function drawGroups(view: WidgetView, by: Dimension) {
   const inner = view.drill.levels[1];
   if (!inner) return drawMembers(view, by);

@@ -16,7 +16,7 @@ import {
 
 const MOST_SLICES = 10;
 
-/** The parts of a whole: a pie, a doughnut or a funnel. */
+/** Shows the parts of a whole, as a pie, a doughnut or a funnel. */
 export function drawMix(view: WidgetView, by: Dimension) {
   const { widget, measures, range } = view;
   const [measure] = measures;
@@ -35,7 +35,7 @@ export function drawMix(view: WidgetView, by: Dimension) {
         column: `this_${measure.id}`,
         name: measure.name,
         type: properties.chartSeriesType === "funnel" ? "funnel" : "pie",
-        // This is how a doughnut is told from a pie.
+        // Clients recognise a doughnut by this value.
         stacking: properties.chartSeriesType === "doughnut" ? "normal" : "percent",
         dataLabels: {
           enabled: properties.enableChartDataLabels === true,
@@ -46,7 +46,7 @@ export function drawMix(view: WidgetView, by: Dimension) {
           name: member.name,
           ...colorOfMember(by, by.members.indexOf(member)),
           ...(member.hostCode !== "" && { memberPath: writePath(member) }),
-          // Only the member in focus has an x, by which clients know it.
+          // Clients recognise the focused member by its `x`, so all others have none.
           ...(index === selectedIndex && { x: index }),
           dataLabelString: `${((100 * valueIn(row, measure)) / total).toFixed(1)}%`,
         })),
@@ -55,7 +55,7 @@ export function drawMix(view: WidgetView, by: Dimension) {
   };
 }
 
-/** How the members' changes lead from the figure before to the present one. */
+/** Shows how the changes of the members lead from the earlier figure to the current one. */
 export function drawWaterfall(view: WidgetView, by: Dimension) {
   const { measures, range, rangeBefore } = view;
   const dates = nameDates(view);

@@ -4,7 +4,7 @@ import { valueIn } from "../../company/query.ts";
 import type { WidgetView } from "../view.ts";
 import { listLargest, roundValue } from "./chartParts.ts";
 
-/** Each member at the place that two measures give it, coloured by a third one. */
+/** Shows each member as a point. Two measures determine its position, and a third one its colour. */
 export function drawScattergram(view: WidgetView, by: Dimension) {
   return view.widget.properties?.chartSeriesType === "block"
     ? drawBlocks(view, by)
@@ -43,7 +43,7 @@ function drawPoints(view: WidgetView, by: Dimension) {
               name: member.name,
               hostCode: member.hostCode,
               ...(third && { colorValue: roundValue(valueIn(row, third), third) }),
-              // Clients tell the lines apart by their colons.
+              // Clients recognise the lines with measures by their colons.
               description: [member.hostCode, member.name, by.name, ...values].join("<br />"),
             },
           ];
@@ -58,7 +58,10 @@ function drawPoints(view: WidgetView, by: Dimension) {
 
 const COLUMNS = 16;
 const ROWS = 10;
-/** The few members far from all others would squeeze these into one block. */
+/**
+ * The share of the values that is ignored at each end. Otherwise, a few extreme members would force all
+ * others into one block.
+ */
 const OUTLIERS = 0.02;
 
 interface Place {
@@ -66,7 +69,7 @@ interface Place {
   readonly y: number;
 }
 
-/** Round ends of the stretch in which nearly all values lie, and as many equal steps between them. */
+/** Divides the range that contains nearly all values into equal steps. It starts at a round number. */
 function divide(values: readonly number[], steps: number): { first: number; step: number } {
   const sorted = values.toSorted((one, other) => one - other);
   const at = (share: number) => sorted[Math.round(share * (sorted.length - 1))] ?? 0;
@@ -76,7 +79,7 @@ function divide(values: readonly number[], steps: number): { first: number; step
   return { first: Math.floor(at(OUTLIERS) / step) * step, step };
 }
 
-/** How many members lie where on two measures. */
+/** Divides the chart into blocks, and shows how many members are in each. */
 function drawBlocks(view: WidgetView, by: Dimension) {
   const { measures, range } = view;
   const [first, second = first] = measures;

@@ -10,7 +10,7 @@ import { GREYS, joinSmallest, listLargest, makeValueAxes, writePoint } from "./c
 
 const MOST_SERIES = 6;
 
-/** One or several measures over time. */
+/** Shows one or several measures over time. */
 export function drawTrend(view: WidgetView) {
   const { widget, measures } = view;
   const unit = readUnit(view);
@@ -41,13 +41,16 @@ export function drawTrend(view: WidgetView) {
       color: GREYS[index % GREYS.length],
       data: drawPoints(row, measure, parts.length, before, unit, parts),
     };
-    // Dates that a user marks are those of the first series.
+    // The current dates must be the first series, because users mark dates on that one.
     return [now, earlier];
   });
   return { xAxis: [describeTimeAxis(parts, unit)], yAxis: axes, series };
 }
 
-/** One measure over time for each of the largest members: side by side, or as parts of the whole. */
+/**
+ * Shows one measure over time for each of the largest members, either as separate lines or as parts of the
+ * whole.
+ */
 export function drawMembersOverTime(view: WidgetView, by: Dimension) {
   const { widget, measures } = view;
   const [measure] = measures;
@@ -71,7 +74,10 @@ export function drawMembersOverTime(view: WidgetView, by: Dimension) {
   };
 }
 
-/** The points of an earlier year stand at the dates of this one, but name their own. */
+/**
+ * The points of an earlier year are at the dates of the current year, but their text contains their own
+ * dates.
+ */
 function drawPoints(
   row: Row,
   measure: Measure,
@@ -99,7 +105,7 @@ interface TimeAxis {
   readonly type: "datetime";
   readonly timeUnit: string;
   readonly dateTimeLabelFormats?: Readonly<Record<string, string>>;
-  /** Names the periods for which there is no date format. */
+  /** The names of periods for which clients have no date format, such as quarters. */
   readonly periodData?: readonly { first: number; last: number; period: string }[];
 }
 

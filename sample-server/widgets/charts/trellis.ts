@@ -4,7 +4,7 @@ import type { WidgetView } from "../view.ts";
 import { type ChartType, makeChart } from "./chart.ts";
 import { listLargest } from "./chartParts.ts";
 
-/** A widget's chart once more for each member of a dimension, all on one scale. */
+/** Repeats the widget's chart for each member of a dimension. All charts have the same scale. */
 export function makeTrellis(view: WidgetView, type: ChartType) {
   const { trellis } = view.widget;
   if (!trellis) return undefined;
@@ -19,7 +19,7 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
   const [measure] = view.measures;
   const inRows = <Item>(items: readonly Item[]) =>
     Array.from({ length: rows }, (_, row) =>
-      // Where the members end, places stay empty.
+      // If there are fewer members than places, the remaining places are null.
       Array.from({ length: columns }, (_, column) => items[row * columns + column] ?? null),
     );
   return {
@@ -45,7 +45,7 @@ export function makeTrellis(view: WidgetView, type: ChartType) {
   };
 }
 
-/** The legend of all charts names their colours. */
+/** Adds the colours that the legend, which all charts share, must show. */
 function colorSeries(chart: Fields): Fields {
   const series = toList(chart.series)
     .map(toFields)
@@ -58,7 +58,7 @@ function listValues({ series }: Fields): number[] {
   return points.map(({ y }) => Number(y)).filter(Number.isFinite);
 }
 
-/** To a figure that is easily read. */
+/** Rounds up to a number that is easy to read, such as 2,500. */
 function roundUp(value: number): number {
   const unit = 10 ** Math.floor(Math.log10(Math.max(value, 1)));
   return Math.ceil((2 * value) / unit) * (unit / 2);

@@ -10,28 +10,28 @@ import {
 } from "./periods.ts";
 import { LAST_PRESETS, nameThisPresets, OWN_DATES } from "./presets.ts";
 
-/** The id of those that a widget begins with. */
+/** Returns the id of a setup that the widget has from the start. */
 export function idOfSetup(index: number): string {
   return String(index + 1);
 }
 
 /** Dates that a widget shows, and those with which it compares them. */
 export interface DateSetup extends Weekly {
-  /** Filters of these dates alone name it, and stay with them when others are removed. */
+  /** Filters for these dates contain this id. It stays the same when other dates are removed. */
   readonly id: string;
   readonly preset: number;
   readonly range: DateRange;
-  /** The range ends with the last period that is over. */
+  /** The range ends with the last complete period. */
   readonly isComplete: boolean;
   readonly compared?: ComparedRange | undefined;
-  /** Given by a user. */
+  /** The name that a user has entered. */
   readonly name?: string | undefined;
 }
 
 export interface ComparedRange {
   readonly preset: number;
   readonly range: DateRange;
-  /** Compares with whole periods, however much of the present one has passed. */
+  /** Compares with whole periods, even if the current one isn't over yet. */
   readonly isWhole: boolean;
 }
 
@@ -39,7 +39,7 @@ export function nameSetup({ name, range }: DateSetup): string {
   return name || formatRange(range);
 }
 
-/** In the form in which clients get a setup, and send it back. */
+/** Returns the setup in the format that clients get and send back. */
 export function writeSetup(setup: DateSetup, known: DateRange) {
   const { compared, id, isComplete, name, preset, range, resolution, weekEnding } = setup;
   const presets = nameThisPresets(setup);
@@ -80,13 +80,15 @@ function writeRange(setup: DateSetup, { first, last }: DateRange, known: DateRan
     ...dates,
     startPeriodIndex: find(first),
     endPeriodIndex: find(last),
-    // Years are numbers or texts.
+    // Servers send years as numbers or as text.
     startPeriodYear: String(yearOf(first)),
     endPeriodYear: String(yearOf(last)),
   };
 }
 
-/** The table of a company's own periods: those with figures, and all that the setup is about. */
+/**
+ * Returns the table of the company's own periods. It includes all dates with figures, and those of the setup.
+ */
 export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] {
   const { compared = setup, range, resolution } = setup;
   if (!isPeriodTable(resolution)) return [];
@@ -97,7 +99,7 @@ export function listOwnPeriods(setup: DateSetup, known: DateRange): DateRange[] 
   });
 }
 
-/** Several that were added in a row have each begun with the same id. */
+/** Setups that were added one after the other may have the same id. All but the first get a new one. */
 export function readSetups(given: readonly unknown[]): DateSetup[] {
   const ids: string[] = [];
   return given.map(readSetup).map((setup) => {
@@ -137,7 +139,7 @@ function readPreset({ selectedPreset }: Fields): number {
   return Number(toFields(selectedPreset).key ?? OWN_DATES);
 }
 
-/** A date is meant as it was written, wherever client and server are. */
+/** Ignores the time and its zone, so that the dates are the same wherever client and server are. */
 function readRange({ startDate, endDate }: Fields): DateRange {
   const [start = 0, end = 0] = [startDate, endDate].map((date) => toDay(String(date).slice(0, 10)));
   return { first: start, last: end };

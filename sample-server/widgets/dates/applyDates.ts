@@ -12,10 +12,10 @@ const PRESETS = new Map<unknown, number>([
   ["last30Days", SEVERAL_DAYS],
 ]);
 
-/** Later than any step, whatever the clock of its client says. */
+/** Later than any step, even if the client's clock is wrong. */
 const AFTER_ALL = "9999-12-31T00:00:00.000Z";
 
-/** The setups that a widget begins with: one, unless its author gave it more. */
+/** Returns the setups that the widget has from the start: one, unless its designer has added more. */
 export function listSetups(widget: DataWidget, known: DateRange): readonly DateSetup[] {
   const { dates = "yearToDate", isCompared, moreDates = [] } = widget;
   const resolution = ownResolution(widget);
@@ -31,12 +31,16 @@ export function listSetups(widget: DataWidget, known: DateRange): readonly DateS
       isComplete: false,
       compared: isCompared ? compared : undefined,
     };
-    // Its author's dates stay as they are, also where they end within a week or a month.
+    // Set the resolution afterwards. Otherwise, the designer's dates would be extended to whole weeks or
+    // months.
     return { ...settle(setup, known.last), resolution };
   });
 }
 
-/** What a request itself changes about the dates of its widget; the client repeats it as a step. */
+/**
+ * Returns how the request changes the dates of its widget. In later requests, the client sends this as a
+ * step.
+ */
 export function readDateChange(dateSetup: string | undefined): Fields[] {
   const { appliedDateSetups, dateSetupIndex, isRemove, isSave } = toFields(parse(dateSetup));
   if (isSave !== true && isRemove !== true) return [];
@@ -44,13 +48,15 @@ export function readDateChange(dateSetup: string | undefined): Fields[] {
   return [{ dateSetup: appliedDateSetups, ...removed, applyDownlevelTime: AFTER_ALL }];
 }
 
-/** The widget with the dates that its user has given to it, or to one that shares its dates. */
+/**
+ * Returns the widget with the dates that the user has chosen for it, or for a widget that shares its dates.
+ */
 export function applyDates(
   widget: DataWidget,
   parameters: ReadonlyMap<number, Fields>,
   widgets: readonly WidgetDefinition[],
   known: DateRange,
-  /** The times of steps that count no more. */
+  /** The times of steps that no longer count. */
   overruled?: ReadonlySet<string>,
 ): DataWidget {
   const sources = widgets.filter(
@@ -68,7 +74,7 @@ export function applyDates(
   return { ...widget, dateSetups, isCompared: dateSetups[0]?.compared !== undefined };
 }
 
-/** Clients of servers that can't explore keep the setups, but no steps. */
+/** Without explore mode, clients send the setups, but no steps. */
 function readSteps({ dateSetups, downLevels }: Fields): Fields[] {
   return [{ dateSetup: dateSetups }, ...toList(downLevels).map(toFields)].filter(
     ({ dateSetup, removedDates }) => Array.isArray(dateSetup) || removedDates !== undefined,

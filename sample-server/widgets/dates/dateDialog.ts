@@ -18,7 +18,10 @@ import {
   settle,
 } from "./presets.ts";
 
-/** What a date setup would become. Nothing if it is to be saved, and the widget to follow. */
+/**
+ * Returns a preview of a changed date setup. Undefined if the user saves it, because the answer is then the
+ * widget.
+ */
 export function answerDateDialog(view: WidgetView, given: unknown) {
   const { company, setups } = view;
   const { appliedDateSetups, dateSetup, dateSetupIndex, isInitial, updateAction } = toFields(given);
@@ -39,9 +42,9 @@ export function answerDateDialog(view: WidgetView, given: unknown) {
   return describe(edited, applied.toSpliced(index, 1, edited), known);
 }
 
-/** Where a user begins who adds a setup. */
+/** Returns the setup with which the dialog opens when the user adds one. */
 function beginSetup({ company, drill, setups }: WidgetView): DateSetup {
-  // Dates that are gone may have left filters behind.
+  // Removed dates may still have filters, so their ids must not be used again.
   const filtered = drill.filters.flatMap(({ dateSetupId }) => dateSetupId ?? []);
   const id = nextId([...setups.map((setup) => setup.id), ...filtered]);
   const month = { resolution: RESOLUTION.month, weekEnding: 6, preset: 1, isComplete: false };
@@ -76,7 +79,7 @@ function edit(
   }
 }
 
-/** A start after the end, or an end before the start, takes the other one along. */
+/** If the start is after the end, moves the one that the user has not just changed. */
 function order({ first, last }: DateRange, before?: DateRange): DateRange {
   if (first <= last) return { first, last };
   return first === before?.first ? { first: last, last } : { first, last: first };

@@ -3,11 +3,14 @@ import type { Period } from "../../company/query.ts";
 import { nameMembers } from "../drills/selections.ts";
 import type { WidgetView } from "../view.ts";
 
-/** A year lies between the two, but for the days by which weeks and leap years move it. */
+/**
+ * The number of days between two dates that are a year apart. It depends on leap years, and on whether whole
+ * weeks are compared.
+ */
 const SHORTEST_YEAR = 52 * 7;
 const LONGEST_YEAR = 366;
 
-/** What people call a widget's dates, and those that it compares them with. */
+/** Returns texts for the widget's dates, and for those with which they are compared. */
 export function nameDates({ company, range, rangeBefore }: WidgetView) {
   const distance = range.first - rangeBefore.first;
   const isYearApart = distance >= SHORTEST_YEAR && distance <= LONGEST_YEAR;
@@ -16,12 +19,12 @@ export function nameDates({ company, range, rangeBefore }: WidgetView) {
     : { now: formatRange(range), before: formatRange(rangeBefore) };
 }
 
-/** The same within a text. */
+/** Returns the text for the earlier dates, for use within a text. */
 export function nameBefore(view: WidgetView): string {
   return nameDates(view).before.replace("Last", "last");
 }
 
-/** Figures that only some members make up say so beside their dates, or whatever names them. */
+/** If only some members count in a period, adds these to its name. */
 export function nameFiltered(name: string, { filters = [] }: Period): string {
   return [name, ...filters.map((filter) => nameMembers(filter))].join(", ");
 }

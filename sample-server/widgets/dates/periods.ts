@@ -7,7 +7,9 @@ import {
   unitAround,
 } from "../../company/calendar.ts";
 
-/** The keys of resolutions are the same at all servers, but for those of a company's own periods. */
+/**
+ * The keys of the resolutions. They are the same on all servers, except for those of a company's own periods.
+ */
 export const RESOLUTION = { day: -1, week: -2, month: -3, hidden: -4, quarter: 1 } as const;
 
 export type Resolution = (typeof RESOLUTION)[keyof typeof RESOLUTION];
@@ -20,7 +22,7 @@ export const RESOLUTIONS = [
   { key: RESOLUTION.quarter, value: "Quarter" },
 ] as const;
 
-/** The unit of the calendar that each stands for. */
+/** The calendar unit of each resolution. */
 export const UNITS: Readonly<Record<Resolution, TimeUnit>> = {
   [RESOLUTION.day]: "day",
   [RESOLUTION.week]: "week",
@@ -40,10 +42,10 @@ export const WEEKDAYS: readonly string[] = [
   "sunday",
 ];
 
-/** Into what periods time is divided. */
+/** How time is divided into periods. */
 export interface Weekly {
   readonly resolution: Resolution;
-  /** The weekday with which weeks end. */
+  /** The last day of the week. 0 is Monday. */
   readonly weekEnding: number;
 }
 
@@ -51,12 +53,11 @@ export function isPeriodTable(resolution: Resolution): boolean {
   return resolution === RESOLUTION.quarter;
 }
 
-/** The period to which a day belongs. */
 export function periodOf(day: Day, { resolution, weekEnding }: Weekly): DateRange {
   return unitAround(day, UNITS[resolution], weekEnding);
 }
 
-/** The period that lies so many before the one of a day. */
+/** Returns the period that is `count` periods before that of the day. */
 export function periodBefore(day: Day, count: number, division: Weekly): DateRange {
   const period = periodOf(day, division);
   return count === 0 ? period : periodBefore(period.first - 1, count - 1, division);
@@ -66,7 +67,7 @@ export function wholePeriods({ first, last }: DateRange, division: Weekly): Date
   return { first: periodOf(first, division).first, last: periodOf(last, division).last };
 }
 
-/** The table of a company's own periods, as far as there are figures. */
+/** Returns all periods that overlap with these dates. */
 export function listPeriods(division: Weekly, known: DateRange): DateRange[] {
   const { resolution, weekEnding } = division;
   return splitRange(wholePeriods(known, division), UNITS[resolution], weekEnding);

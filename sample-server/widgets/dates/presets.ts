@@ -15,9 +15,9 @@ import {
   wholePeriods,
 } from "./periods.ts";
 
-/** The user has named a start and an end. */
+/** The user has entered a start and an end. */
 export const OWN_DATES = 0;
-/** As many as the third name says. */
+/** The third preset of each resolution, such as "Last 30 days". */
 export const SEVERAL_DAYS = 3;
 export const YEAR_TO_DATE = 4;
 export const SAME_TIME_LAST_YEAR = 1;
@@ -30,7 +30,7 @@ const NAMES = {
   [RESOLUTION.hidden]: [],
 };
 
-/** How many periods the third of these names means. */
+/** The number of periods in the third preset. */
 const SEVERAL = {
   [RESOLUTION.day]: 30,
   [RESOLUTION.week]: 4,
@@ -53,7 +53,7 @@ export const LAST_PRESETS = [
   { key: OWN_DATES, value: "Own dates" },
 ];
 
-/** The setup with the ranges that follow from all that was chosen. */
+/** Returns the setup with the ranges that result from the user's choices. */
 export function settle(setup: DateSetup, today: Day): DateSetup {
   const range = findRange(setup, today);
   const { compared } = setup;
@@ -64,7 +64,7 @@ export function settle(setup: DateSetup, today: Day): DateSetup {
 function findRange(setup: DateSetup, today: Day): DateRange {
   const { isComplete, preset, resolution } = setup;
   if (preset === OWN_DATES) return wholePeriods(setup.range, setup);
-  // It is complete, however much of the present one has passed.
+  // The previous period is always complete.
   if (preset === 2) return periodBefore(today, 1, setup);
   const present = periodOf(today, setup);
   const last = isComplete && present.last > today ? present.first - 1 : today;
@@ -82,21 +82,24 @@ function compare(setup: DateSetup, range: DateRange, { isWhole, preset, ...given
   const before = isLastYear ? lastYear(setup, range) : timeBefore(setup, range);
   if (!isWhole && !setup.isComplete) return before;
   const { first, last } = wholePeriods(before, setup);
-  // The period in which the range begins belongs to the present.
+  // The earlier dates must not contain the period in which the current range starts.
   return {
     first,
     last: isLastYear ? last : Math.min(last, periodOf(range.first, setup).first - 1),
   };
 }
 
-/** Weeks are compared with weeks. */
+/** Weeks are moved by 52 weeks, so that they stay whole weeks. */
 function lastYear({ resolution }: Weekly, { first, last }: DateRange): DateRange {
   const days = 52 * 7;
   if (resolution === RESOLUTION.week) return { first: first - days, last: last - days };
   return yearBefore({ first, last });
 }
 
-/** As many periods as the range has, and as much of the last one. */
+/**
+ * Returns the same number of periods before the range. If its last period is incomplete, the earlier one ends
+ * at the same point.
+ */
 function timeBefore(division: Weekly, { first, last }: DateRange): DateRange {
   const count = listPeriods(division, { first, last }).length;
   const present = periodOf(last, division);

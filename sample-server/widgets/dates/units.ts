@@ -5,14 +5,17 @@ import type { DataWidget } from "../definition.ts";
 import type { WidgetView } from "../view.ts";
 import { RESOLUTION, type Resolution, UNITS } from "./periods.ts";
 
-/** Into what a widget divides its time: as its user has chosen with the dates, else as it began. */
+/**
+ * Returns the unit in which the widget shows its dates: the one that the user has chosen with the dates, or
+ * the widget's own.
+ */
 export function findUnit(widget: DataWidget): TimeUnit | undefined {
   const own = ownUnit(widget);
   const { resolution = RESOLUTION.hidden } = widget.dateSetups?.[0] ?? {};
   return own && resolution !== RESOLUTION.hidden ? UNITS[resolution] : own;
 }
 
-/** With which a widget begins. Those that don't divide their time count in days. */
+/** Returns the initial resolution of a widget. Without a unit, it is days. */
 export function ownResolution(widget: DataWidget): Resolution {
   const unit = ownUnit(widget);
   return Object.values(RESOLUTION).find((each) => UNITS[each] === unit) ?? RESOLUTION.day;
@@ -22,12 +25,14 @@ function ownUnit({ type, unit }: DataWidget): TimeUnit | undefined {
   return unit ?? (DATA_TYPES[type].isOverTime ? "month" : undefined);
 }
 
-/** Whatever a widget shows, some of its figures may be asked for by date. */
+/**
+ * Returns months for widgets without a unit, because some of their figures may still be requested by date.
+ */
 export function readUnit({ unit = "month" }: WidgetView): TimeUnit {
   return unit;
 }
 
-/** What has not begun yet has no figures, and is not to look like a collapse. */
+/** Leaves out future periods. Without figures, they would look like a collapse. */
 export function listParts(
   { company, range, setups }: WidgetView,
   unit: TimeUnit,
@@ -38,8 +43,8 @@ export function listParts(
 }
 
 /**
- * With what the parts are compared, if at all. Weeks begin on other dates each year, so those of an
- * earlier one are counted from its first day.
+ * Returns the periods with which the parts are compared. Weeks start on different dates each year, so the
+ * earlier ones are counted from the first day of their range.
  */
 export function listPartsBefore(
   { rangeBefore: range, widget }: WidgetView,

@@ -9,7 +9,7 @@ const TYPES = DATA_TYPE_NAMES.flatMap((type) => {
   return listed ? [{ ...listed, type }] : [];
 });
 
-/** All that a dashboard can have, as clients learn at the sign-in. */
+/** The types of widgets that users can add. Clients get this list at the sign-in. */
 export const ADD_WIDGET_CONFIGS = [
   ...TYPES.map(({ widgetType, displayName, isFixed = false }) => ({
     widgetType,
@@ -21,7 +21,7 @@ export const ADD_WIDGET_CONFIGS = [
   { widgetType: "content", displayName: "Text", category: "Content", analysisToolkit: false },
 ];
 
-/** What explore mode offers for a type of widget. */
+/** Returns the settings that explore mode offers for a type of widget. */
 export function describeToolkit(type: DataTypeName, hasMultiBy: boolean) {
   const isMap = type === "geoWidget";
   const hasMembers = !isMap && !DATA_TYPES[type].hasNoMembers;
@@ -39,7 +39,7 @@ export function describeToolkit(type: DataTypeName, hasMultiBy: boolean) {
 }
 
 function describeGroupViews(hasMultiBy: boolean) {
-  // Each stands for itself and for the other way round.
+  // Without `multiBy`, a single entry means this arrangement and its opposite.
   if (!hasMultiBy) return [{ item1: "Standard", item2: "firstBy", item3: "measure", item4: false }];
   return [
     { title: "Standard", rowsGroupedBy: "firstBy", columnsGroupedBy: "measure" },
@@ -47,12 +47,12 @@ function describeGroupViews(hasMultiBy: boolean) {
   ];
 }
 
-/** Makes it another kind of widget about the same. */
+/** Changes the type of the widget, but not what it is about. */
 export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields): DataWidget {
   const found = TYPES.find(({ widgetType }) => widgetType === newWidgetType);
   if (!found || found.isFixed) return { ...widget, failure: "There is no such analysis." };
   const { type } = found;
-  // The form of its chart and the second breakdown belong to what it was.
+  // The chart type and the second dimension belong to the previous type.
   const { crossBy, drawnAs, limits, properties = {}, ...kept } = widget;
   const { chartSeriesType, graphOrientation, showPercent, ...others } = properties;
   const by = widget.by ?? (["region", "store", "department"] as const);
@@ -67,7 +67,7 @@ export function switchAnalysisType(widget: DataWidget, { newWidgetType }: Fields
   return type === "scattergram" ? { ...changed, measures: addSecond(changed.measures) } : changed;
 }
 
-/** Points have two places. */
+/** Points need two measures for their position. */
 function addSecond(measures: DataWidget["measures"]): DataWidget["measures"] {
   const [first, ...others] = measures;
   const second: MeasureId = first === "marginRate" ? "sales" : "marginRate";

@@ -8,8 +8,8 @@ import { listAvailableMeasures, previewMeasures } from "./measureList.ts";
 type DialogRequest = Readonly<Record<string, string>>;
 
 /**
- * What clients ask while a user is about to change a widget: what there is to choose from, and what
- * a choice would lead to. The widget itself stays as it is.
+ * Requests of dialogs in which the user changes a widget. They return the options, and previews of a choice.
+ * The widget itself doesn't change.
  */
 const DIALOGS: Readonly<Record<string, (view: WidgetView, fields: DialogRequest) => Fields>> = {
   getselectioninfo: describeArea,

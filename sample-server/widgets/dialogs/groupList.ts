@@ -7,8 +7,8 @@ import { lookAt, type WidgetView } from "../view.ts";
 import { CROSS_BY, canGroupBy } from "./groups.ts";
 
 /**
- * What a widget is grouped by, as clients get it and send it back. What a member was chosen of on
- * the way down is out of the order, which begins after it.
+ * Returns the group-bys of a widget, in the format that clients get and send back. Dimensions into whose
+ * members the user has drilled are no longer in the drill order.
  */
 export function describeGroups(view: WidgetView) {
   const { crossBy, drill } = view;
@@ -34,7 +34,10 @@ function describeGroup(view: WidgetView, dimension: Dimension, drillOrder: numbe
   };
 }
 
-/** What the list would become, and if wanted all that the cube offers. The widget stays as it is. */
+/**
+ * Returns a preview of the changed group-bys and, if requested, all group-bys that the cube offers. The
+ * widget itself doesn't change.
+ */
 export function previewGroups(view: WidgetView, fields: Readonly<Record<string, string>>): Fields {
   const { parameter, widget } = view;
   const cubeId = Number(fields.cubeId || view.drill.cubeId);
@@ -64,7 +67,7 @@ function isSame(one: Group, other: Group): boolean {
   return isOfSame && one.collectionId === other.collectionId;
 }
 
-/** A widget of members can't do without a group beside the one that crosses it. */
+/** A widget needs at least one group-by besides the second dimension. */
 export function checkGroups(widget: DataWidget, parameter: Fields): DataWidget {
   const isEmptied = toList(parameter.downLevels)
     .map(toFields)

@@ -3,35 +3,36 @@ import type { Dimension } from "../../company/dimensions.ts";
 import { readDimension } from "../drills/selections.ts";
 import { toFields } from "../json.ts";
 
-/** What widgets read their figures from. Not each knows of everything that they could be grouped by. */
+/** The sources of the widgets' figures. Widgets can be grouped only by the keys of their cube. */
 export const CUBES = [
   { id: 1, description: "Sales", keys: ["store", "product", "customer"] },
   { id: 2, description: "Stock", keys: ["store", "product"] },
 ] as const;
 
-/** How a user wants a widget to be grouped. */
+/** How the user has grouped a widget. */
 export interface Groups {
-  /** What it is grouped by, followed by what drilling down leads to. */
+  /** The dimension by which the widget is grouped, followed by the levels for drilling down. */
   readonly levels: readonly Dimension[];
-  /** The second breakdown, if one was named. */
+  /** The second dimension, if there is one. */
   readonly crossBy?: Dimension;
-  /** Groups whose members stand open in a grid. */
+  /** Dimensions whose members are expanded in a grid. */
   readonly expanded: readonly Dimension[];
   readonly cubeId: number;
 }
 
-/** The place of the second breakdown among the groups that clients send. */
+/** The position that clients send for the second dimension. */
 export const CROSS_BY = -1;
 
 export function canGroupBy(cubeId: number, { key, parts }: Dimension): boolean {
   const cube = CUBES.find(({ id }) => id === cubeId);
-  // What is only a share of something else has no order of its own to stand in.
+  // A dimension with `parts`, such as cards, only contains shares of other members. Widgets can't be grouped
+  // by it.
   return !parts && cube?.keys.some((known) => known === key) === true;
 }
 
 /**
- * Reads the list of groups that a client sends. Each has its place in `drillOrder`, counted from 1,
- * and those that were moved say in `newOrder` where to.
+ * Reads the list of group-bys that a client sends. `drillOrder` is the position of each, starting at 1. If
+ * the user has moved a group-by, `newOrder` is its new position.
  */
 export function readGroups(company: Company, entries: readonly unknown[], cubeId: unknown): Groups {
   const id = CUBES.find((cube) => cube.id === Number(cubeId))?.id ?? CUBES[0].id;

@@ -9,21 +9,21 @@ const MEASURE_IDS = Object.keys(MEASURES) as MeasureId[];
 const EXCEPTION_TYPES = ["passed", "failed"] as const;
 const GROUP_ID = 1;
 
-/** What stands in the list of a widget, in order, and what of it shows. */
+/** The measures in a widget's list, and those that are visible. */
 interface MeasureList {
   readonly listed: readonly MeasureId[];
   readonly shown: readonly MeasureId[];
-  /** Of widgets that count who passes and who fails. */
+  /** Contains "passed" or "failed" if an exception widget leaves out these members. */
   readonly hiddenExceptions: readonly string[];
 }
 
 function listOf({ hiddenExceptions = [], listedMeasures = [], measures }: DataWidget): MeasureList {
-  // A measure may have come by another way since, such as the menu of a grid.
+  // Users may also have added measures elsewhere, for example in the menu of a grid.
   const listed = [...new Set([...listedMeasures, ...measures])];
   return { listed, shown: measures, hiddenExceptions };
 }
 
-/** The widget with the measures that its user has chosen, in the steps that the client keeps. */
+/** Returns the widget with the measures that the user has chosen in its steps. */
 export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget {
   const steps = toList(parameter.downLevels)
     .map(toFields)
@@ -40,19 +40,22 @@ export function applyMeasures(widget: DataWidget, parameter: Fields): DataWidget
   return { ...changed, listedMeasures: listed, measures: [first, ...more], hiddenExceptions };
 }
 
-/** The scale was made for the measure before. Nothing but its title says what a gauge shows. */
+/**
+ * Removes the scale, which belongs to the previous measure. A gauge also gets a new title, because nothing
+ * else names its measure.
+ */
 function forgetMeasure(widget: DataWidget, measure: MeasureId): DataWidget {
   const { scale, ...others } = widget;
   return widget.type === "gauge" ? { ...others, title: MEASURES[measure].name } : others;
 }
 
-/** Makes these steps part of the widget itself, so that it can be changed in other ways from here. */
+/** Makes the steps about measures part of the widget, so that other changes can follow. */
 export function settleMeasures(widget: DataWidget, parameter: Fields): DataWidget {
   const measureSteps = toList(parameter.downLevels).length;
   return { ...applyMeasures(widget, parameter), measureSteps };
 }
 
-/** Takes over a list in the form in which clients send it. What the server does not know, it drops. */
+/** Applies a list of measures that a client has sent. Unknown measures are dropped. */
 function changeList(
   widget: DataWidget,
   before: MeasureList,
@@ -67,7 +70,7 @@ function changeList(
   return {
     listed,
     shown: takeFitting(widget, shown, newVisible),
-    // Clients leave these out while they are about measures.
+    // Clients leave out the exceptions if the change is about measures.
     hiddenExceptions:
       exceptions.length > 0
         ? hidden.map(({ exceptionType }) => String(exceptionType))
@@ -75,26 +78,29 @@ function changeList(
   };
 }
 
-/** A widget shows the same at all of its dates: what is taken out of one group leaves the others. */
+/**
+ * All dates of a widget show the same measures. If one is removed from the group of some dates, it is removed
+ * from all groups.
+ */
 function findListed(given: readonly Fields[]): readonly MeasureId[] {
   const groups = given.filter(({ type }) => type === "group").length;
   const isComplete = (id: MeasureId) => {
     const entries = given.filter((entry) => findMeasure(entry) === id);
-    // What was only just added belongs to no group yet.
+    // A new measure doesn't belong to a group yet.
     return entries.length >= groups || entries.some(({ groupId }) => (groupId ?? null) === null);
   };
   return [...new Set(given.flatMap((entry) => findMeasure(entry) ?? []))].filter(isComplete);
 }
 
-/** In the same way, what is hidden or shown in one group is so in all. */
+/** If a measure is hidden or shown in one group, this applies to all groups. */
 function isShown(given: readonly Fields[], id: MeasureId, wasShown: boolean): boolean {
   const entries = given.filter((entry) => findMeasure(entry) === id);
   return entries.some(({ isHidden }) => (isHidden !== true) !== wasShown) ? !wasShown : wasShown;
 }
 
 /**
- * What clients can do without `mobileSupportsSettingMeasures`. They put the measure that was shown last
- * at the end.
+ * Without `mobileSupportsSettingMeasures`, clients can only hide and show measures. The one that was shown
+ * last is at the end.
  */
 function hideMeasures(
   widget: DataWidget,
@@ -110,8 +116,8 @@ function hideMeasures(
 }
 
 /**
- * After a change of its type. Where there is room for one measure, the others stay in the list,
- * hidden, and show again with the next type that has room for them.
+ * Adapts the measures after a change of the widget's type. If the new type shows a single measure, the others
+ * stay in the list, but hidden. The next type that can show several makes them visible again.
  */
 export function fitMeasures(widget: DataWidget): DataWidget {
   const { listedMeasures, measures, measuresBefore = measures, type } = widget;
@@ -120,7 +126,7 @@ export function fitMeasures(widget: DataWidget): DataWidget {
     const listed = listedMeasures ?? measures;
     return { ...widget, listedMeasures: listed, measures: [shown], measuresBefore };
   }
-  // Whoever has chosen another measure meanwhile, or removed some, keeps that.
+  // If the user has since chosen another measure or removed some, keep that.
   const isSame = measures.length === 1 && measuresBefore.includes(shown);
   const [first = shown, ...more] = isSame
     ? measuresBefore.filter((id) => listedMeasures?.includes(id) ?? true)
@@ -140,7 +146,7 @@ function findMeasure({ measureId }: Fields): MeasureId | undefined {
   return MEASURE_IDS.find((id) => MEASURES[id].id === measureId);
 }
 
-/** All that a widget measures, hidden or not, as clients get it and send it back. */
+/** Returns all measures of a widget, including hidden ones, in the format that clients get and send back. */
 export function describeMeasures({ setups, widget }: WidgetView, list = listOf(widget)) {
   const describeGroup = (groupId: number) =>
     list.listed.map((id) => ({
@@ -172,13 +178,13 @@ export function describeMeasures({ setups, widget }: WidgetView, list = listOf(w
   ];
 }
 
-/** The same for clients that can only hide measures. */
+/** Like `describeMeasures`, for clients that can only hide measures. */
 export function describeViewerMeasures({ widget }: WidgetView) {
   const { listed, shown } = listOf(widget);
   return listed.map((id) => ({ id: MEASURES[id].id, isVisible: shown.includes(id) }));
 }
 
-/** What the list would become. The widget stays as it is. */
+/** Returns a preview of the changed list. The widget itself doesn't change. */
 export function previewMeasures(view: WidgetView, fields: Readonly<Record<string, string>>) {
   const newVisible = findMeasure(toFields(parse(fields.newVisibleMeasure || undefined)));
   const entries = toList(parse(fields.measures));
@@ -193,7 +199,10 @@ const FOLDERS: readonly { readonly name: string; readonly measures: readonly Mea
   { name: "Returns", measures: ["returns", "returnRate"] },
 ];
 
-/** All that a widget could measure. Clients leave out what is not for filtered dashboards. */
+/**
+ * Returns all measures that a widget can show. In filtered dashboards, clients leave out those with
+ * `hideOnFiltered`.
+ */
 export function listAvailableMeasures() {
   const folders = FOLDERS.map(({ name, measures }) => ({
     name,

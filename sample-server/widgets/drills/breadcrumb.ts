@@ -11,13 +11,10 @@ import {
   type WidgetFilter,
 } from "./selections.ts";
 
-/** What a widget can be filtered by, unless its author has said otherwise. */
+/** The dimensions by which users can filter a widget, unless its designer has chosen others. */
 const USUAL_FILTERS: readonly DimensionId[] = ["store", "department", "segment"];
 
-/**
- * All that narrows a widget, then what it is grouped by, and at the end the filters that would let
- * a user narrow it further.
- */
+/** Returns the active filters of a widget, then its group-by, and then the filters that are not in use. */
 export function describeFilters(view: WidgetView) {
   const { company, drill, filters, by, setups } = view;
   const ofDates = drill.filters.filter(({ dateSetupId }) =>
@@ -83,7 +80,7 @@ function toIdentifier(dimension: Dimension, dateSetupId?: string): string {
   return dateSetupId ? `${key} ${dateSetupId}` : key;
 }
 
-/** What the widget could be filtered by, as far as its user has not removed that. */
+/** Returns the filters that are not in use, without those that the user has removed. */
 function listUnused(view: WidgetView) {
   const { company, widget, drill } = view;
   const ids = new Set<string>([
@@ -91,7 +88,7 @@ function listUnused(view: WidgetView) {
     ...Object.keys(widget.members ?? {}),
   ]);
   const dimensions = Object.entries<Dimension>(company.dimensions).filter(([id]) => ids.has(id));
-  // Only these have options for the dates of their columns.
+  // Only these widgets have separate filters for each of their dates.
   const hasFilteredDates = widget.type === "multicomparative";
   const setupIds = hasFilteredDates ? view.setups.map(({ id }) => id) : [];
   const ownFilters = drill.filters.filter(({ collection }) => !collection);
@@ -105,7 +102,7 @@ function listUnused(view: WidgetView) {
     .filter(({ identifier }) => keptFilters?.includes(identifier) ?? true)
     .map((item) => ({
       ...item,
-      // Clients have a word of their own for all members.
+      // Clients have their own text for all members.
       displayText: "",
       members: [],
       memberCount: 0,
@@ -116,7 +113,7 @@ function listUnused(view: WidgetView) {
 }
 
 function describeMembers({ features }: WidgetView, filter: Filter): string {
-  // With the first feature alone, clients find the names themselves.
+  // With `newBreadcrumb` alone, clients find the names themselves.
   const hasNames = !features.newBreadcrumb || features.filterBreadcrumbMemberNameFix;
   return nameMembers(filter, ({ hostCode, name }) => (hasNames ? name : hostCode));
 }
@@ -130,7 +127,7 @@ function findOrigin({ drill, linked = [] }: WidgetView, filter: Filter) {
   return { group: "workspace" };
 }
 
-/** Clients offer these in the order in which they come. */
+/** Clients show the actions in this order. */
 function describePermissions({ drill }: WidgetView, filter: Filter) {
   if (drill.steps.includes(filter)) {
     const uplevelToHere = filter !== drill.steps.at(-1);

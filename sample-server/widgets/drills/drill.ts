@@ -14,21 +14,27 @@ import {
   type WidgetFilter,
 } from "./selections.ts";
 
-/** Where a user stands in a widget after all that was drilled, focused and cleared in it. */
+/**
+ * The state of a widget after all of the user's steps, such as drills, changes of the focus, and removed
+ * filters.
+ */
 export interface Drill extends Groups {
-  /** The members that were drilled into, the coarsest first. */
+  /** The members into which the user has drilled, from the top level down. */
   readonly steps: readonly Filter[];
-  /** All that it can be grouped by, in the order in which drilling down leads through it. */
+  /** All dimensions of the widget, in the order for drilling down. */
   readonly order: readonly Dimension[];
-  /** Filters that hold for this widget alone. */
+  /** Filters that apply only to this widget. */
   readonly filters: readonly WidgetFilter[];
-  /** The keys of all filters that a user has left to this widget, once any was edited. */
+  /** The keys of all filters that the user has left in the widget. Undefined until a filter was edited. */
   readonly keptFilters?: readonly string[];
-  /** The members that widgets linked to this one are about. */
+  /** The focused members, which linked widgets follow. */
   readonly focus: readonly Filter[];
 }
 
-/** Repeats the steps that the client has kept of a widget, oldest first. `filters` are its own. */
+/**
+ * Replays the steps of a widget, starting with the oldest. `filters` are those that the widget has from the
+ * start.
+ */
 export function replay(
   company: Company,
   levels: readonly Dimension[],
@@ -46,12 +52,12 @@ export function replay(
     focus: [],
     ...(crossBy && { crossBy }),
   });
-  // What was above, and holds nobody back any more, can still be chosen.
+  // Dimensions above the current level can be chosen again if they no longer limit the members.
   const others = outside(drill).filter((dimension) => !drill.levels.includes(dimension));
   return { ...drill, levels: [...drill.levels, ...others] };
 }
 
-/** What no member was chosen of on the way down. */
+/** Returns the dimensions into whose members the user has not drilled. */
 function outside({ order, steps }: Drill): readonly Dimension[] {
   return order.filter((dimension) => !steps.some((step) => step.dimension === dimension));
 }
@@ -64,7 +70,7 @@ function follow(company: Company, drill: Drill, entry: Fields): Drill {
   return isSamePlace ? moved : { ...moved, focus: [] };
 }
 
-/** Clients send the same step to focus on a member and to end that. */
+/** Clients send the same step to focus a member and to end that. */
 function toggleFocus(drill: Drill, focus: readonly Filter[]): Drill {
   const isSame = listCodes(focus) === listCodes(drill.focus);
   return { ...drill, focus: isSame ? [] : focus };
@@ -74,14 +80,14 @@ function listCodes(focus: readonly Filter[]): string {
   return focus.flatMap(({ hostCodes }) => hostCodes).join("\n");
 }
 
-/** Whether this is the path to the member that the widget has in focus. */
+/** Whether the path leads to the focused member. */
 export function isFocused({ focus }: Drill, path: readonly Member[]): boolean {
   return focus.length > 0 && listCodes(focus) === path.map(({ hostCode }) => hostCode).join("\n");
 }
 
 function move(company: Company, drill: Drill, entry: Fields): Drill {
   if (entry.isClearAll) return { ...drill, steps: [] };
-  // All filters of the widget come together, whichever of them were edited.
+  // This step contains all filters of the widget, even if only one of them was edited.
   if (entry.widgetFilters) {
     const keptFilters = Object.keys(toFields(toFields(entry.widgetFilters).dimension));
     return { ...drill, filters: readSelections(company, entry.widgetFilters), keptFilters };
@@ -100,7 +106,10 @@ function move(company: Company, drill: Drill, entry: Fields): Drill {
   return named ? { ...drill, steps: without(drill.steps, named) } : drill;
 }
 
-/** Whoever goes into all members that a widget is about need not name them again. */
+/**
+ * If the user drills into all members that the widget shows, the step doesn't contain them. They are those of
+ * an earlier step.
+ */
 function takeUp(drill: Drill, step: Filter): Filter {
   if (step.hostCodes.length > 0) return step;
   return drill.steps.find(({ dimension }) => dimension === step.dimension) ?? step;
@@ -120,7 +129,7 @@ function goUp(drill: Drill): Drill {
   return { ...drill, steps, levels: levelsFrom(drill.order, last.dimension) };
 }
 
-/** Leaves the steps that followed the one into the given dimension. */
+/** Removes all steps after the one into this dimension. */
 function returnTo(drill: Drill, dimension: Dimension): Drill {
   const position = drill.steps.findIndex((step) => step.dimension === dimension);
   if (position < 0) return drill;
@@ -139,7 +148,7 @@ function viewBy(company: Company, drill: Drill, dimension: Dimension, entry: Fie
   return { ...drill, steps, levels };
 }
 
-/** What stood there before takes the place that is free now. */
+/** Changes the second dimension. The previous one takes the position of the new one. */
 function breakDownBy(drill: Drill, crossBy: Dimension): Drill {
   const { crossBy: before = crossBy } = drill;
   const others = drill.levels.filter((dimension) => dimension !== before);
@@ -147,23 +156,23 @@ function breakDownBy(drill: Drill, crossBy: Dimension): Drill {
   return { ...regroup(drill, levels), crossBy };
 }
 
-/** Another order from here on. What members were chosen of on the way down stays above it. */
+/** Changes the order of the levels. Dimensions into whose members the user has drilled stay above them. */
 function regroup(drill: Drill, levels: readonly Dimension[]): Drill {
   const above = drill.steps.map(({ dimension }) => dimension);
   const order = [...above.filter((dimension) => !levels.includes(dimension)), ...levels];
   return { ...drill, levels, order };
 }
 
-/** The steps that the breadcrumb of a widget offers on one of its filters. */
+/** Applies a step that the user has chosen for a filter in the widget's breadcrumb. */
 function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fields): Drill {
   const item = toFields(filterItem);
   const dimension = readDimension(company, item);
-  // Dashboard filters travel with the selections of the whole dashboard.
+  // Filters of the whole dashboard are sent with its selections.
   if (!dimension || item.group === "workspace") return drill;
   if (action === "upleveltofilteritem") return returnTo(drill, dimension);
   const steps = without(drill.steps, dimension);
   const dateSetupId = item.dateSetupId ?? null;
-  // Members that were chosen together are a filter of their own.
+  // A collection is a separate filter, beside that of its dimension.
   const index = readIndex(String(item.identifier)) && item.identifier;
   const isMeant = (filter: WidgetFilter) =>
     filter.dimension === dimension &&
@@ -184,15 +193,15 @@ function changeFilter(company: Company, drill: Drill, { action, filterItem }: Fi
 }
 
 /**
- * Reads the members of a drill, of which each way to start one has its own form. A step that a
- * client has emptied still leads down a level, but selects no members.
+ * Reads the members of a drill. Their format depends on where the user has started it. A step without members
+ * also leads to the next level.
  */
 function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): Filter[] {
   return parts.map(toFields).flatMap((part) => {
     const hostCodes = readCodes(part);
     if (!hostCodes) return [];
     const named = readDimension(company, part.keyDim ?? part.keyDimension ?? part);
-    // Charts with two levels of members name the first level for both.
+    // Charts with two levels of members send the dimension of the first level for both.
     const dimension = [named, ...listDimensions(company)].find((candidate) =>
       candidate?.members.some(({ hostCode }) => hostCode === hostCodes[0]),
     );
@@ -201,13 +210,13 @@ function readSteps(company: Company, drill: Drill, parts: readonly unknown[]): F
   });
 }
 
-/** Not every step tells of which collection its members are: those that the widget has are meant. */
+/** Steps may lack the collection by which the widget is grouped. This finds it by its dimension. */
 function placeIn({ order }: Drill, named: Dimension | undefined): Dimension | undefined {
   if (!named || order.includes(named)) return named;
   return order.find((dimension) => toKeyText(dimension) === toKeyText(named)) ?? named;
 }
 
-/** Nothing if the step names no members at all. */
+/** Returns undefined if the step isn't about members. */
 function readCodes({ hostCodes, hostCode, encodedHostCode }: Fields): string[] | undefined {
   if (Array.isArray(hostCodes)) return readHostCodes(hostCodes);
   if (typeof hostCode === "string") return readHostCodes([hostCode]);
@@ -224,7 +233,7 @@ function levelsFrom(all: readonly Dimension[], dimension: Dimension): readonly D
   return position < 0 ? [dimension, ...all] : all.slice(position);
 }
 
-/** What comes after the deepest step; at the lowest level there is nothing else to show. */
+/** Returns the levels after the deepest step. If there are none, returns the lowest level. */
 function levelsBelow(all: readonly Dimension[], steps: readonly Filter[]): readonly Dimension[] {
   const deepest = Math.max(...steps.map(({ dimension }) => all.indexOf(dimension)));
   const below = all.slice(deepest + 1);

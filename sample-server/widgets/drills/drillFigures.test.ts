@@ -32,7 +32,7 @@ interface Point {
   readonly parent?: string;
 }
 
-/** What a user gets who adds up all that a chart shows. */
+/** Adds up all figures that the chart shows. */
 function addUp(
   widget: DataWidget,
   downLevels: readonly unknown[],
@@ -41,7 +41,7 @@ function addUp(
   const answer = loadWidget(widget, { downLevels }, around);
   const { series }: { series: { data: Point[] }[] } = JSON.parse(JSON.stringify(answer.chart));
   const points = series.flatMap(({ data }) => data).filter(({ parent }) => parent === undefined);
-  // The last step of a waterfall is the sum of the others.
+  // The last column of a waterfall is the sum of the others.
   const counted = widget.type === "waterfall" ? points.slice(-1) : points;
   return counted.reduce((sum, { y, value }) => sum + (y ?? value ?? 0), 0);
 }

@@ -1,9 +1,12 @@
-/** Clients send some codes as base64. Codes may hold any letter, so it is their UTF-8 that counts. */
+/**
+ * Returns the code in base64, as clients send some codes. Codes may contain any character, so this uses
+ * UTF-8.
+ */
 export function encodeHostCode(hostCode: string): string {
   return btoa(String.fromCharCode(...new TextEncoder().encode(hostCode)));
 }
 
-/** Nothing for a text that is not encoded. */
+/** Returns undefined if the text can't be decoded. */
 export function decodeHostCode(encoded: string): string | undefined {
   try {
     const bytes = Uint8Array.from(atob(encoded), (letter) => letter.charCodeAt(0));

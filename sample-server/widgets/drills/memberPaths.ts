@@ -2,13 +2,13 @@ import type { Member } from "../../company/dimensions.ts";
 import { parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
 
-/** Clients that keep lists of members hold each path as a text. */
+/** With `usesMemberList`, clients expect each path as JSON text. */
 export function writePath({ features }: WidgetView, path: readonly Member[]): unknown {
   const items = path.map(({ hostCode, name }) => ({ hostCode, description: name }));
   return features.usesMemberList ? JSON.stringify(items) : items;
 }
 
-/** The paths of the rows that a user has expanded, as members of the widget's levels. */
+/** Returns the paths of the expanded rows, as members of the widget's levels. */
 export function readExpandedPaths({ parameter, drill }: WidgetView): Member[][] {
   const given = toList(parameter.expandedMembers ?? parameter.expandedHostCodes);
   const expanded = given.flatMap((value) => {
@@ -29,7 +29,7 @@ function readHostCode(item: unknown): unknown {
   return typeof item === "string" ? item : toFields(item).hostCode;
 }
 
-/** Members are the same objects wherever they appear. */
+/** Compares by identity, because each member is the same object everywhere. */
 export function isSamePath(one: readonly Member[], other: readonly Member[]): boolean {
   return one.length === other.length && one.every((member, level) => member === other[level]);
 }

@@ -7,14 +7,14 @@ import { type Fields, toFields, toList } from "../json.ts";
 /** Clients send this code for "no selection". */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
-/** A filter of one widget. It may belong to the dates of that widget. */
+/** A filter of a widget. With a `dateSetupId`, it applies only to these dates of the widget. */
 export interface WidgetFilter extends Filter {
   readonly dateSetupId?: string;
-  /** Set where the members were chosen together, beside the filter that their dimension has. */
+  /** Set if the members were chosen as a collection. Such a filter exists beside that of its dimension. */
   readonly collection?: ChosenCollection;
 }
 
-/** One without an id was not saved. */
+/** A collection without an `id` was not saved. */
 interface ChosenCollection {
   readonly index: string;
   readonly id?: number;
@@ -25,7 +25,7 @@ interface ChosenCollection {
   readonly category?: string;
 }
 
-/** Finds what a client names, which may be only the members of a collection. */
+/** Finds the dimension that a client has sent. It may be limited to the members of a collection. */
 export function readDimension(company: Company, value: unknown): Dimension | undefined {
   const { collectionId, groupByCollection = collectionId } = toFields(value);
   const whole = readWhole(company, value);
@@ -33,7 +33,7 @@ export function readDimension(company: Company, value: unknown): Dimension | und
   return groups.find(({ collection }) => collection?.id === groupByCollection) ?? whole;
 }
 
-/** By ids or, in some requests, by names. */
+/** Finds a dimension by its ids or, in some requests, by its name. */
 function readWhole(company: Company, value: unknown): Dimension | undefined {
   const { keyId, dimId, dimensionId, keyName, dimName, dimensionName } = toFields(value);
   const dimension = dimName ?? dimensionName;
@@ -43,7 +43,7 @@ function readWhole(company: Company, value: unknown): Dimension | undefined {
   return listDimensions(company).find((dimension) => dimension.name === name);
 }
 
-/** As answers name it: by all that requests may name it by. */
+/** Returns all ids and names of a dimension, because clients may send back any of them. */
 export function describeDimension(company: Company, dimension: Dimension) {
   const { keyId, dimId, name, key, collection } = dimension;
   const keyName = company.dimensions[key].name;
@@ -59,7 +59,7 @@ export function describeDimension(company: Company, dimension: Dimension) {
   };
 }
 
-/** The two ids of a dimension in one text. */
+/** Returns the two ids of a dimension as one text, such as "1 -1". */
 export function toKeyText({ keyId, dimId }: Pick<Dimension, "keyId" | "dimId">): string {
   return `${keyId} ${dimId ?? -1}`;
 }
@@ -77,9 +77,9 @@ export function toFilters(
 }
 
 /**
- * Reads the filter selections of a request: by the two ids of a dimension or the index of a
- * collection, the members, as codes or as objects with a `value`, and whether they are excluded. A
- * third id names the dates that a filter of a widget belongs to.
+ * Reads the filters in a request. Each key contains the two ids of a dimension, or identifies a collection. A
+ * third id means that the filter only applies to these dates of a widget. Members are codes, or objects with
+ * a `value`.
  */
 export function readSelections(company: Company, value: unknown): WidgetFilter[] {
   const { dimension, isExcluded, collections } = toFields(value);
@@ -104,7 +104,7 @@ function readKey(key: string, collection: unknown) {
   return { keyId: Number(keyId), dimId: Number(dimId), ...(dateSetupId && { dateSetupId }) };
 }
 
-/** Codes of the chosen members; none if all are. */
+/** Returns the codes of the chosen members. Empty if all are chosen. */
 export function readHostCodes(value: unknown): string[] {
   const codes = toList(value).map((member) =>
     typeof member === "string" ? member : readHostCode(toFields(member)),
@@ -122,7 +122,7 @@ export function findMembers({ dimension, hostCodes }: Filter): Member[] {
   return wanted.size === 0 ? [] : dimension.members.filter(({ hostCode }) => wanted.has(hostCode));
 }
 
-/** The same for people to read. Of members that are gone, only the codes are known. */
+/** Like `findMembers`, for texts. If the members no longer exist, their codes are used as names. */
 export function listMembers(filter: Filter): readonly Member[] {
   const members = findMembers(filter);
   if (members.length > 0) return members;
@@ -131,7 +131,7 @@ export function listMembers(filter: Filter): readonly Member[] {
 
 const MOST_NAMES = 3;
 
-/** Whom a filter lets pass, in a few words. */
+/** Returns a short text for the members of a filter. */
 export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name): string {
   const members = listMembers(filter);
   const text =
@@ -142,8 +142,8 @@ export function nameMembers(filter: Filter, nameOf = ({ name }: Member) => name)
 }
 
 /**
- * The member that a widget is about after these steps. Several are all that are left, and so are those
- * below one that was drilled into: it is no member of what the widget is grouped by now.
+ * Returns the member if the widget shows a single one after these steps. Otherwise, the code means all
+ * members. This also applies after a drill into a member, because the widget then shows the members below it.
  */
 export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
   const last = steps.at(-1);
@@ -153,7 +153,7 @@ export function selectMember(steps: readonly Filter[], by?: Dimension): Member {
   return isOne ? member : { hostCode: ALL_MEMBERS, name: nameMembers(last) };
 }
 
-/** Several members of what the widget is grouped by were chosen together, as those of a collection. */
+/** Whether the user has chosen several members of the dimension by which the widget is grouped. */
 export function isAboutSeveral(steps: readonly Filter[], by: Dimension | undefined): boolean {
   const last = steps.at(-1);
   return last !== undefined && last.dimension === by && findMembers(last).length > 1;

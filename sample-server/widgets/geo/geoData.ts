@@ -8,10 +8,10 @@ import { toKeyText } from "../drills/selections.ts";
 import { change } from "../grids/columns.ts";
 import { listMembers, type MemberRow, type WidgetView } from "../view.ts";
 
-/** How far the map reaches beyond the stores, in degrees. */
+/** The margin around the stores on the map, in degrees. */
 const MARGIN = 1.5;
 
-/** What the regions and the stores of a widget look like on a map, and what that means. */
+/** Returns map layers with the widget's regions and stores, and the legend. */
 export function makeGeoData(view: WidgetView) {
   const { region, store } = view.company.dimensions;
   const { range, rangeBefore } = view;
@@ -31,7 +31,8 @@ export function makeGeoData(view: WidgetView) {
         bbox,
         steps: gradeRegions(view, regions),
       }),
-      // Drawn by nobody yet, and it would cover half the world.
+      // Servers may send layers that are not in use. If clients considered its area, they would show half of
+      // the world.
       { index: index.outlets, layerType: "marker", geoInfo: { bbox: [80, -170, -80, 170] } },
       describeLayer(view, {
         index: index.stores,
@@ -50,9 +51,9 @@ export function makeGeoData(view: WidgetView) {
 
 interface Layer {
   readonly index: number;
-  /** Its name at the map service. */
+  /** The name of the layer in the map service. */
   readonly layers: string;
-  /** Whose members it shows. */
+  /** The dimension whose members the layer shows. */
   readonly dimension?: Dimension;
   readonly steps?: ReadonlyMap<string, number>;
   readonly bbox?: readonly number[] | undefined;
@@ -100,7 +101,7 @@ function surround(places: readonly Place[]): readonly number[] | undefined {
   ];
 }
 
-/** By their change within a year. */
+/** Returns the step of each region in the legend, by its change since last year. */
 function gradeRegions({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
   return new Map(
     rows.map(({ member, row }) => {
@@ -111,7 +112,7 @@ function gradeRegions({ measures: [measure] }: WidgetView, rows: readonly Member
   );
 }
 
-/** In equal steps up to the largest. */
+/** Divides the stores into equal steps, up to the largest figure. */
 function sizeStores({ measures: [measure] }: WidgetView, rows: readonly MemberRow[]) {
   const values = rows.map(({ row }) => valueIn(row, measure));
   const each = Math.max(...values, 0) / SIZE_STEPS.length;

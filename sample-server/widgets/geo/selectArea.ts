@@ -7,10 +7,10 @@ import { findMembers, toKeyText } from "../drills/selections.ts";
 import { type Fields, parse, toFields, toList } from "../json.ts";
 import { listMembers, type WidgetView } from "../view.ts";
 
-/** A fingertip covers so many times the width of the square that clients send for a tap. */
+/** A fingertip is this many times as wide as the square that clients send for a tap. */
 const FINGER = 7;
 
-/** Tells what lies in an area that was marked on the map of a widget. */
+/** Describes the regions and stores in an area that the user has selected on a map. */
 export function describeArea(view: WidgetView, fields: Readonly<Record<string, string>>): Fields {
   const tables = toList(parse(fields.byTables)).map(toFields);
   const { region, store } = view.company.dimensions;
@@ -36,12 +36,12 @@ export function describeArea(view: WidgetView, fields: Readonly<Record<string, s
   };
 }
 
-/** Below the stores there is nothing that a map could show. */
+/** Whether the user can drill into these members. A map can't show anything below the stores. */
 function isDrillable({ drill }: WidgetView, dimension: Dimension): boolean {
   return drill.levels.slice(0, -1).includes(dimension);
 }
 
-/** The members of one of the layers in the area, as far as the map shows them. */
+/** Returns the members of a dimension that are in the area and visible on the map. */
 function selectArea(
   view: WidgetView,
   dimension: Dimension,
@@ -56,7 +56,7 @@ function selectArea(
   );
 }
 
-/** The corners of the one polygon that clients send, to the east and to the north. */
+/** Returns the corners of the polygon that the client has sent. */
 function readArea(featureCollection: string | undefined): readonly Point[] {
   const [feature] = toList(toFields(parse(featureCollection)).features);
   const [ring] = toList(toFields(toFields(feature).geometry).coordinates);
@@ -66,7 +66,7 @@ function readArea(featureCollection: string | undefined): readonly Point[] {
   });
 }
 
-/** Those that have a corner in the area, or the area one in them. */
+/** Finds the regions with a corner in the area, and those that contain a corner of the area. */
 function findRegions({ company }: WidgetView, area: readonly Point[]): ReadonlySet<string> {
   const { members } = company.dimensions.region;
   const isMet = (land: readonly Point[]) =>
@@ -85,7 +85,9 @@ function findStores({ company }: WidgetView, area: readonly Point[]): ReadonlySe
   return new Set(found.map(({ store }) => store.hostCode));
 }
 
-/** A finger draws no rectangles. */
+/**
+ * Whether the area is an exact rectangle, which clients send for a tap. Areas drawn with a finger never are.
+ */
 function isTap(area: readonly Point[]): boolean {
   return [0, 1].every((axis) => new Set(area.map((corner) => corner[axis])).size === 2);
 }
@@ -99,7 +101,10 @@ function reach(area: readonly Point[], [x, y]: Point): Point {
   return [middleX + (x - middleX) * FINGER, middleY + (y - middleY) * FINGER];
 }
 
-/** What a filter or a drill by the area selects; nothing if the request asks for neither. */
+/**
+ * Returns the members of the area by which the user filters, or into which the user drills. Undefined if the
+ * request does neither.
+ */
 export function readAreaFilter(
   view: WidgetView,
   fields: Readonly<Record<string, string>>,

@@ -14,27 +14,26 @@ export interface Column {
   readonly dataIndex: string;
   readonly text: string;
   readonly measure: Measure;
-  /** The place among the periods of the one that it is about; without it, the first. */
+  /** The index of the period that the column shows. By default, the first. */
   readonly period?: number;
-  /** Not a number where there is nothing to show. */
+  /** Returns NaN if there is no figure. */
   readonly read: (row: Row) => number;
   readonly format: (value: number, decimals: number) => string;
-  /** How many places after the point are shown. */
   readonly decimals: number;
-  /** What stands in its cells where that is not the figure itself. */
+  /** Returns the text of a cell, if it is not the formatted figure. */
   readonly write?: (row: Row) => string;
-  /** Whether a value is good or bad news; missing where neither is. */
+  /** Returns whether a value is good (green) or bad (red). Missing if the column isn't rated. */
   readonly rate?: (value: number) => "green" | "red" | undefined;
   readonly menu?: readonly object[];
-  /** What else its header tells. */
+  /** Further fields of the column's header. */
   readonly header?: object;
 }
 
 export interface ColumnGroup {
   readonly id: string;
-  /** Missing for columns that stand alone. */
+  /** Missing if the group has a single column and no header of its own. */
   readonly text?: string;
-  /** Which of the widget's dates it is about; without it, the first. */
+  /** The index of the date setup that the group shows. By default, the first. */
   readonly setup?: number;
   readonly menu?: readonly object[];
   readonly header?: object;
@@ -42,14 +41,17 @@ export interface ColumnGroup {
 }
 
 export interface Columns {
-  /** What has to be asked for, so that the columns can read their values. */
+  /** The periods that must be requested, so that the columns can read their figures. */
   readonly periods: readonly DateRange[];
   readonly groups: readonly ColumnGroup[];
-  /** Gives the rows that the columns read, where these are no sums of the company's figures. */
+  /**
+   * Returns the rows for the columns, if these are not sums of the company's figures, but for example counts
+   * of members.
+   */
   readonly listRows?: (by: Dimension | undefined, filters: readonly Filter[]) => MemberRow[];
 }
 
-/** Groups that need something to compare with. */
+/** Groups that only exist if dates are compared. */
 const COMPARED = ["last", "diff", "change"];
 
 export function makeColumns(view: WidgetView): Columns {
@@ -104,13 +106,13 @@ function listColumns(view: WidgetView): Columns {
   };
 }
 
-/** What a measure is worked out from, if the user wants to see that. */
+/** If the user has expanded the measure, returns columns with the figures from which it is calculated. */
 function readParts({ widget }: WidgetView, { id, counts }: Measure): Column[] {
   if (!widget.grid?.expanded?.includes(`this_${id}`)) return [];
   return counts.map((count) => readPeriod(MEASURES[count], 0, `part_${id}`));
 }
 
-/** A group of columns for each part. A single column needs no group. */
+/** Creates a group of columns for each part. A single column needs no group. */
 function describeParts(view: WidgetView, parts: readonly Part[]): Columns {
   const before = parts.flatMap((part) => part.before ?? []);
   const groups = parts.map(({ id, text, ...part }, index): ColumnGroup => {
@@ -130,7 +132,7 @@ export function standAlone(column: Column): ColumnGroup {
   return { id: column.dataIndex, columns: [column] };
 }
 
-/** A measure as it was in one of the periods. */
+/** Returns a column that shows the measure in one of the periods. */
 export function readPeriod(measure: Measure, period: number, id: string): Column {
   return {
     dataIndex: `${id}_${measure.id}`,
@@ -154,7 +156,10 @@ function readDifference(measure: Measure): Column {
   };
 }
 
-/** In percent of the value before; ratios, which are percentages already, in points. */
+/**
+ * Shows the change in percent of the earlier figure. If the measure is in percent itself, shows the
+ * difference in points.
+ */
 function readChange(measure: Measure): Column {
   const isRatio = measure.unit === "percent";
   return {
@@ -180,7 +185,7 @@ export function formatChange(value: number, unit: string, decimals = CHANGE_DECI
   return `${Number(text) > 0 ? "+" : ""}${text}${unit}`;
 }
 
-/** Small changes are no news. */
+/** Small changes are neither good nor bad. */
 export function rateChange(value: number, measure: Measure): "green" | "red" | undefined {
   if (!(Math.abs(value) > 2)) return undefined;
   return value > 0 === (measure.isBurden ?? false) ? "red" : "green";

@@ -15,7 +15,10 @@ export function hasDateRows({ type }: DataWidget): boolean {
   return type === "exceptiontimeseries";
 }
 
-/** A grid with a row for each date, as its chart has a place for it, and how many were counted then. */
+/**
+ * Creates a grid with a row for each period of the chart. It shows how many members were counted in that
+ * period.
+ */
 export function makeDateGrid(view: WidgetView) {
   const { groups } = makeColumns(view);
   const columns = groups.flatMap((group) => group.columns);
@@ -43,7 +46,7 @@ export function makeDateGrid(view: WidgetView) {
   };
 }
 
-/** Their names would stand in the order of the alphabet. */
+/** Sorts the periods by date, because their names would be in alphabetical order. */
 function sortDates(dates: readonly MemberRow[], sort: Sort): readonly MemberRow[] {
   if (sort.column) return sortMembers(dates, sort);
   return sort.isAscending ? dates : dates.toReversed();

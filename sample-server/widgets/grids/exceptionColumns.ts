@@ -10,7 +10,7 @@ import { isShown } from "./gridSetup.ts";
 
 const percentOf = (part: number, { all }: Count) => (100 * part) / all;
 
-/** All columns that a grid of exceptions can have, in order. */
+/** All columns that the grid of an exception widget can have, in this order. */
 const COLUMNS: Readonly<Record<string, { text: string; read: (count: Count) => number }>> = {
   de_totals: { text: "Totals", read: ({ all }) => all },
   de_passed: { text: "Passed", read: ({ passed }) => passed },
@@ -26,12 +26,14 @@ export function countsExceptions({ type }: DataWidget): boolean {
   return type === "dimensionexception" || type === "exceptiontimeseries";
 }
 
-/** Which of them a widget shows. */
+/** Returns for each column whether the widget shows it. */
 export function listExceptionColumns({ widget }: WidgetView): Record<string, boolean> {
   return Object.fromEntries(Object.keys(COLUMNS).map((id) => [id, isShown(widget, id)]));
 }
 
-/** Columns that say of how many a member consists, and how many of these reach the target. */
+/**
+ * Returns columns that show how many members are counted in each row, and how many of them reach the target.
+ */
 export function countExceptions(view: WidgetView): Columns {
   const [measure] = view.measures;
   const columns = Object.entries(COLUMNS)
@@ -62,7 +64,7 @@ function makeColumn(
   };
 }
 
-/** Rows that hold a count, and add up like those of sums. */
+/** Returns rows that contain counts. They can be added up like rows with sums. */
 export function listCounts(
   view: WidgetView,
   by: Dimension | undefined,

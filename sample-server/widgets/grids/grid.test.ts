@@ -64,7 +64,7 @@ describe("a regular grid", () => {
     expect([total?.rowId, average?.rowId]).toEqual(["total", "average"]);
     expect(toNumber(total?.this_1) / sum(readColumn(rows, "this_1"))).toBeCloseTo(1, 6);
     expect(toNumber(average?.this_1) * rows.length).toBeCloseTo(toNumber(total?.this_1), -2);
-    // A mean of percentages would be wrong.
+    // The average percentage must be that of the total, not the mean of all percentages.
     expect(average?.this_8).toBe(total?.this_8);
   });
 
@@ -80,7 +80,7 @@ describe("a regular grid", () => {
   });
 
   it.each(["ASCENDING", "DESCENDING"])("ends with stores that can't be compared: %s", (item1) => {
-    // In the year before the last one, Porto was still closed.
+    // Porto opened in 2025, so there are no earlier figures to compare with.
     const widget: Partial<DataWidget> = { by: ["store"], dates: "lastYear" };
     const { records } = makeGrid(look(widget, { sort: { item1, item2: "change_1" } }));
     expect(records[24]).toMatchObject({ member: "Porto", change_1: "" });
@@ -129,7 +129,7 @@ describe("a regular grid", () => {
   });
 });
 
-/** The sales of some days, added up from what each department of each store has sold. */
+/** Adds up the sales of all departments and stores on these days. */
 function addSales(first: string, last: string, passes: (store: number) => boolean = () => true) {
   const { days, dimensions, history } = company;
   const length = days.last - days.first + 1;

@@ -18,7 +18,7 @@ interface Grid extends ReturnType<typeof makeColumns> {
   readonly sort: Sort;
 }
 
-/** A grid with a row for each member, which can be expanded level by level. */
+/** Creates a grid with a row for each member, which can be expanded level by level. */
 export function makeGrid(view: WidgetView) {
   const grid = startGrid(view);
   const expanded = readExpandedPaths(view);
@@ -35,12 +35,12 @@ export function makeGrid(view: WidgetView) {
     rows.flatMap((row) => writeMember(grid, [], row, expanded));
   const records = write(page);
   const more: GridRecord = { rowType: "more", rowId: "more", member: "more..." };
-  // A single row for all is a total already.
+  // If there is a single row for everything, it is already a total.
   const hasTotals = view.by !== undefined && members.length > 0;
   const totals = hasTotals ? summarize(grid, members, [...pinnedMembers, ...page]) : [];
   const areTotalsApart = view.features.rowTotalsSeparate === true;
   const pinnedRecords = write(pinnedMembers);
-  // Members that stand open may be filtered out, or on a later page.
+  // Count only the visible levels, because expanded members may be filtered out or on a later page.
   const depth = Math.max(
     1,
     ...[...records, ...pinnedRecords].map(({ groupBy = 1 }) => Number(groupBy)),
@@ -64,7 +64,7 @@ export function makeGrid(view: WidgetView) {
   };
 }
 
-/** The rows below the members that a user has just expanded. */
+/** Returns the rows below the members that the user has just expanded. */
 export function expandRows(view: WidgetView) {
   const grid = startGrid(view);
   const paths = readExpandedPaths(view);
@@ -78,7 +78,10 @@ export function expandRows(view: WidgetView) {
   };
 }
 
-/** By the group's id, or an empty one for the grid itself, the order of the columns. */
+/**
+ * Returns the order of the columns in each group, by the id of the group. The key "" contains the order of
+ * the groups.
+ */
 export function orderColumns(view: WidgetView): Record<string, string[]> {
   const { groups } = makeColumns(view);
   return {
@@ -116,7 +119,7 @@ function listChildren(
   return sortMembers(rows, sort);
 }
 
-/** The member's own row, followed by those of its children if it is expanded. */
+/** Returns the member's own row, followed by those of its children if it is expanded. */
 function writeMember(
   grid: Grid,
   parents: readonly Member[],
@@ -144,7 +147,7 @@ function writeMember(
   return isExpanded ? [record, ...writeChildren(grid, path, expanded)] : [record];
 }
 
-/** As many as a user has asked for, and at the end the row that asks for more. */
+/** Returns up to `count` rows below a member. If there are more, the last row lets the user request them. */
 function writeChildren(
   grid: Grid,
   path: readonly Member[],
@@ -167,7 +170,7 @@ export function readPinned({ parameter, by, widget }: WidgetView): ReadonlySet<u
   return new Set(toList((by && searched[toKeyText(by)]) ?? widget.grid?.pinned));
 }
 
-/** What rows below others have of their own. */
+/** Returns the columns that only rows on lower levels have. */
 function describeExpansionColumns(view: WidgetView, depth: number) {
   const levels = view.drill.levels.slice(1, depth);
   return [
@@ -176,7 +179,7 @@ function describeExpansionColumns(view: WidgetView, depth: number) {
   ];
 }
 
-/** Stores by region are members of a dimension, those below a region of the key itself. */
+/** If a level contains the members of a key itself, such as stores, its `dimId` is -1. */
 function describeKeyDimensions({ company, drill }: WidgetView) {
   return drill.levels.map((level) => ({ dimId: -1, ...describeDimension(company, level) }));
 }

@@ -4,7 +4,7 @@ import { type Fields, parse, toFields, toList } from "../json.ts";
 import type { WidgetView } from "../view.ts";
 import type { Column, ColumnGroup } from "./columns.ts";
 
-/** Differences are there when somebody asks for them. */
+/** Columns with differences are hidden until the user shows them. */
 const HIDDEN_AT_FIRST = "diff_";
 
 const MEASURE_IDS = Object.keys(MEASURES) as MeasureId[];
@@ -13,7 +13,7 @@ export function isShown({ grid }: DataWidget, dataIndex: string): boolean {
   return grid?.columns?.[dataIndex] ?? !dataIndex.startsWith(HIDDEN_AT_FIRST);
 }
 
-/** What can be changed from the header of a group, and from those of its columns. */
+/** Adds the menus for choosing columns to the headers of groups and columns. */
 export function addMenus(view: WidgetView, groups: readonly ColumnGroup[]): ColumnGroup[] {
   const { setups, widget } = view;
   return groups.map((group) => ({
@@ -66,12 +66,12 @@ function listComparisons({ widget }: WidgetView, { measure: { id, counts } }: Co
   ];
 }
 
-/** The widget with the columns that a user has chosen in these menus. */
+/** Returns the widget with the columns that the user has chosen in these menus. */
 export function applyGridSetup(widget: DataWidget, gridSetup: string | undefined): DataWidget {
   const { addedOrRemovedMeasures, measureExpansion } = toFields(parse(gridSetup));
   const changes = toList(addedOrRemovedMeasures).map(toFields);
   const isRemoval = ({ removedColumnDataIndex }: Fields) => removedColumnDataIndex !== undefined;
-  // One measure may take the place of another, which was the only one.
+  // Add measures before removing others, because the user may have replaced the only one.
   const inOrder = [...changes.filter((each) => !isRemoval(each)), ...changes.filter(isRemoval)];
   const changed = inOrder.reduce(changeColumns, widget);
   const { dataIndex, expanded } = toFields(measureExpansion);
@@ -89,12 +89,15 @@ function changeColumns(widget: DataWidget, change: Fields): DataWidget {
     return show(widget, removedColumnDataIndex, false);
   if (typeof dataIndex !== "string") return widget;
   if (typeof dataIndex2 !== "string") return show(widget, dataIndex, true);
-  // A measure with something to compare it with stands for the differences of the two.
+  // If the change names two columns, it concerns the differences between them.
   const withDiff = addDiff ? show(widget, dataIndex.replace("this", "diff"), true) : widget;
   return addPercentChange ? show(withDiff, dataIndex.replace("this", "change"), true) : withDiff;
 }
 
-/** A measure comes and goes with all that is compared with it, in the widget's chart too. */
+/**
+ * Shows or hides a column. For a measure, this includes the figures with which it is compared, and also
+ * applies to the chart.
+ */
 function show(widget: DataWidget, dataIndex: string, isWanted: boolean): DataWidget {
   const measure = MEASURE_IDS.find((id) => dataIndex === `this_${MEASURES[id].id}`);
   if (!measure) {

@@ -3,7 +3,7 @@ import { describeArticleNumbers } from "../articleNumbers.ts";
 import type { WidgetView } from "../view.ts";
 import type { ColumnGroup } from "./columns.ts";
 
-/** The field that holds the names of a level's members; the first level counts as 1. */
+/** Returns the field with the names of a level's members. The first level is 1. */
 export function nameLevel(level: number): string {
   return level === 1 ? "member" : `member_${level}`;
 }
@@ -18,7 +18,7 @@ export function describeLevel(dimension: Dimension, level: number) {
   };
 }
 
-/** Of whom or what the rows are. */
+/** Returns the headers of the columns that describe the members. */
 function describeMembers(view: WidgetView): readonly RowHeader[] {
   return view.by ? [describeLevel(view.by, 1), ...describeArticleNumbers(view)] : [];
 }

@@ -2,7 +2,7 @@ import { type Fields, toFields } from "../json.ts";
 
 const PREFIX = "series_";
 
-/** Older servers know what can be sorted by names of their own. */
+/** Adds the ids by which clients of older servers sort columns. */
 export function nameSeries(grid: object): Fields {
   const { columns, rows, ...others }: Fields = toFields(grid);
   return {
@@ -22,7 +22,7 @@ function nameAll(headers: unknown): Fields {
   return { ...others, headerMap: Object.fromEntries(named) };
 }
 
-/** What a client wants sorted by such a name, as newer servers call it. */
+/** Converts a sort order with such an id into the format of newer servers. */
 export function readSeries(sort: unknown): Fields {
   const { item2, ...others } = toFields(sort);
   const isNamed = typeof item2 === "string" && item2.startsWith(PREFIX);

@@ -4,16 +4,16 @@ import type { Period } from "../../company/query.ts";
 import { listParts, listPartsBefore } from "../dates/units.ts";
 import type { WidgetView } from "../view.ts";
 
-/** What a column of a grid is about, if that is no single date of its widget. */
+/** What a group of columns shows: a period, or a member of the second dimension. */
 export interface Part {
   readonly id: string;
   readonly text: string;
   readonly period: Period;
-  /** With which it is compared. */
+  /** The period with which this one is compared. */
   readonly before?: Period | undefined;
 }
 
-/** The periods of a chart over time, and all of them together. */
+/** Returns the periods of the grid, and one part for all of them together. */
 export function splitByPeriods(view: WidgetView, unit: TimeUnit): readonly Part[] {
   const { range, rangeBefore, widget } = view;
   const periods = listParts(view, unit);
@@ -30,10 +30,10 @@ export function splitByPeriods(view: WidgetView, unit: TimeUnit): readonly Part[
   ];
 }
 
-/** More would be no table any more. */
+/** A grid with more columns would be hard to read. */
 const MOST_MEMBERS = 20;
 
-/** The members of the second dimension of a cross tab, and all of them together. */
+/** Returns the members of the second dimension, and one part for all of them together. */
 export function splitByMembers({ range }: WidgetView, crossBy: Dimension): readonly Part[] {
   const { members } = crossBy;
   const split = (id: string, text: string, hostCodes: readonly string[]) => {
@@ -44,7 +44,7 @@ export function splitByMembers({ range }: WidgetView, crossBy: Dimension): reado
     .slice(0, MOST_MEMBERS)
     .map(({ hostCode, name }) => split(hostCode, name, [hostCode]));
   const others = members.slice(MOST_MEMBERS).map(({ hostCode }) => hostCode);
-  // Without them, the columns would not add up to the total.
+  // Combine the remaining members. Without them, the columns would not add up to the total.
   const rest = others.length > 0 ? [split("others", "Others", others)] : [];
   return [...parts, ...rest, { ...TOTAL, period: range }];
 }

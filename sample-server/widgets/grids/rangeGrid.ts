@@ -9,7 +9,9 @@ interface Marked extends DateRange {
   readonly id: string;
 }
 
-/** The figures of the dates that a user has marked on the chart, one column for each mark. */
+/**
+ * Returns a grid with the figures of the dates that the user has marked in the chart. Each mark has a column.
+ */
 export function compareDates(view: WidgetView): object | undefined {
   const marks = toList(view.parameter.selectedDateRanges);
   if (marks.length === 0) return undefined;
@@ -37,7 +39,7 @@ export function compareDates(view: WidgetView): object | undefined {
   };
 }
 
-/** Clients name the first and the last date as the chart's points do. */
+/** Clients send the texts of the first and the last point, such as "Oct 2026". */
 function readMark(view: WidgetView, mark: unknown): Marked[] {
   const { id, startDate, endDate } = toFields(mark);
   const unit = readUnit(view);
@@ -47,7 +49,7 @@ function readMark(view: WidgetView, mark: unknown): Marked[] {
   return start && end ? [{ id: String(id), first: start.first, last: end.last }] : [];
 }
 
-/** What is better or worse than in the dates before is marked. */
+/** Adds a colour if the figure is better or worse than at the previous mark. */
 function writeValue(id: string, { measure, values }: Line, index: number): object {
   const name = nameColumn(id);
   const [before, present] = [values[index - 1], values[index]];
@@ -76,7 +78,7 @@ interface Line {
   readonly values: readonly { readonly value: number; readonly text: string }[];
 }
 
-/** One for each member whose line the chart draws, or for each measure. */
+/** Returns a row for each member whose line the chart shows, or for each measure. */
 function listLines(view: WidgetView, periods: readonly DateRange[]): Line[] {
   const { by, measures, parameter } = view;
   const write = (row: Row, measure = measures[0]) =>

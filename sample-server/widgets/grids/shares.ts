@@ -2,7 +2,7 @@ import { type Row, valueIn } from "../../company/query.ts";
 import type { GridRecord } from "../records.ts";
 import type { WidgetView } from "../view.ts";
 
-/** What a member has of the one above it. Only rows below others have this column. */
+/** The column with a member's share of the one above it. Only rows on lower levels have it. */
 const COLUMN = "share_of_parent";
 
 export function describeShares(view: WidgetView) {

@@ -9,18 +9,21 @@ import { type Fields, toFields } from "../json.ts";
 import { listMembers, lookAt, type MemberRow, type WidgetView } from "../view.ts";
 import { makeGrid } from "./grid.ts";
 
-/** Some members of a widget, to be shown by themselves. */
+/** Members of a widget that are shown in a separate grid. */
 interface Selected {
   readonly title: string;
   readonly dimension: Dimension;
   readonly members: readonly MemberRow[];
   readonly filters: readonly Filter[];
   readonly range: WidgetView["range"];
-  /** What they have in common. */
+  /** The condition that all of them meet, as text. */
   readonly condition: string;
 }
 
-/** The members behind a figure of an exception widget, or in a box of a scattergram, as a grid. */
+/**
+ * Returns a grid with the members that an exception widget has counted, or that are in a box of a
+ * scattergram.
+ */
 export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | undefined): object {
   const isBox = wanted.isScatterSelectAction === true;
   const selected = isBox ? selectInBox(view, wanted) : selectCounted(view, wanted);
@@ -49,7 +52,7 @@ export function spawnGrid(view: WidgetView, wanted: Fields, pageSize: string | u
     isLoaded: true,
     properties: { mode: "grid" },
     swapGrid: { ...grid, columns: { ...columns, headerMap: withoutSort(columns.headerMap) } },
-    // What a box holds is told as a filter, what a figure counts as a condition.
+    // Clients show what a box contains as filters, and what a figure counts as a condition.
     tooltipData: { exceptionCondition: isBox ? "" : condition },
     filters: isBox
       ? condition.split("\n").map((displayText) => ({ group: "widget", displayText }))
@@ -61,7 +64,7 @@ function isFirst(measure: MeasureId, index: number, all: readonly MeasureId[]): 
   return all.indexOf(measure) === index;
 }
 
-/** Nobody keeps the order in which such a grid was sorted. */
+/** The columns can't be sorted, because the sort order of such a grid isn't stored. */
 function withoutSort(headers: Record<string, object>): Record<string, object> {
   return Object.fromEntries(
     Object.entries(headers).map(([id, header]) => [id, { ...header, sortable: false }]),
@@ -83,7 +86,7 @@ function selectInBox(view: WidgetView, wanted: Fields): Selected | undefined {
   return { title: widget.title, dimension: by, members, filters, range, condition };
 }
 
-/** The members that an exception widget has counted, of one of its own members or of one date. */
+/** Returns the members that an exception widget has counted, below one of its members or in one period. */
 function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
   const { by, company, measures, widget } = view;
   if (!widget.target) return undefined;
@@ -93,7 +96,8 @@ function selectCounted(view: WidgetView, wanted: Fields): Selected | undefined {
   const range =
     listParts(view, unit).find((part) => formatPeriod(part, unit) === wanted.row) ?? view.range;
   const { hostCode, column, memberDescription } = toFields(wanted);
-  // Grids have columns for how many there are and for how many percent, and one for both kinds.
+  // The grid has columns with numbers and with percentages, and one that includes both passed and failed
+  // members.
   const [kind = ""] = /(passed|failed)$/.exec(String(column)) ?? [];
   const own = by && typeof hostCode === "string" ? [{ dimension: by, hostCodes: [hostCode] }] : [];
   const filters = [...view.filters, ...own];

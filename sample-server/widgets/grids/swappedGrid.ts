@@ -8,7 +8,7 @@ import { describeGroups, toTrees } from "./headers.ts";
 
 const MOST_COLUMNS = 50;
 
-/** A grid with a column for each member, and the measures as headers of the rows. */
+/** Creates a grid with a column for each member. The measures are the headers of the rows. */
 export function makeSwappedGrid(view: WidgetView) {
   const { periods, groups } = makeColumns(view);
   const measures = groupByMeasure(groups);
@@ -47,7 +47,7 @@ export function makeSwappedGrid(view: WidgetView) {
   };
 }
 
-/** Turns groups of the same days into groups of the same measure. */
+/** Converts groups of columns with the same dates into groups with the same measure. */
 function groupByMeasure(groups: readonly ColumnGroup[]): ColumnGroup[] {
   const columns = groups.flatMap((group) =>
     group.columns.map((column) => ({ ...column, text: group.text ?? column.text })),

@@ -8,7 +8,7 @@ type Props = {
   server: Server;
   chosen: readonly FilterItem[];
   onChange: (chosen: readonly FilterItem[]) => void;
-  /** Whether it can be chosen with what is chosen already. */
+  /** Whether the collection can be combined with the chosen ones. */
   fits?: (collection: FilterItem) => boolean;
 };
 
@@ -42,7 +42,7 @@ type ChoicesProps<Choice> = {
   onToggle: (choice: Choice) => void;
 };
 
-/** What has a name and is about some members, each with a check box. */
+/** Collections and other items with a name and a dimension, each with a check box. */
 export function NamedChoices<Choice extends JsonObject>(props: ChoicesProps<Choice>) {
   const { all, isChosen, isDisabled = () => false, onToggle } = props;
   return (

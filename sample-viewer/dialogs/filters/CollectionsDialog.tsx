@@ -7,8 +7,8 @@ import { useAnswer } from "../useAnswer.ts";
 import { NamedChoices } from "./CollectionChoice.tsx";
 
 /**
- * Saved collections of members, and saved rules. Its opener gets those that were ticked as filters,
- * and those that no longer are.
+ * Lists saved collections and saved rules. The view that has opened the dialog gets those that the user has
+ * ticked or unticked.
  */
 export function CollectionsDialog({ window, viewer, configuration }: HostDialogProps) {
   const { selectedNodes, setIncludeInDynamicFilters: report } = configuration;
@@ -46,7 +46,7 @@ export function CollectionsDialog({ window, viewer, configuration }: HostDialogP
   );
 }
 
-/** Of a collection or of rules, which are numbered apart. */
+/** Collections and rules may have the same ids. This returns different ones. */
 function nameId({ collection, filterTreeFilter }: JsonObject): string {
   return `${toObject(collection).id} ${toObject(filterTreeFilter).filterId}`;
 }

@@ -12,7 +12,7 @@ import { useAnswer } from "../useAnswer.ts";
 import { type FilterItem, findRules, listInForce } from "./FilterItem.ts";
 import { renewRules } from "./rules.ts";
 
-/** The window around the rules of a dynamic filter, a new one or one that is kept at the server. */
+/** The window in which users edit the rules of a new or saved dynamic filter. */
 export function DynamicFilterWindow({ window, viewer, configuration }: HostDialogProps) {
   const cubes = useAnswer(viewer.server, "api/querycontext/cubes");
   const { dashboard } = viewer;
@@ -37,7 +37,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     existingDashboardFiltersList: ofAll,
     existingWidgetFiltersList: [
       ...ofWidget,
-      // They hold for each widget.
+      // The filters of recipients apply to each widget.
       ...toList<IncludedItem>(recipients.value).map((item) => ({
         ...item,
         displayText: nameItem(item),
@@ -71,7 +71,7 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
         void save(
           { ...body, dynamicFilterData: { ...filter, dynamicFilterName } },
           (isSaved, _, saved) => {
-            // The window itself says why nothing was saved.
+            // If nothing was saved, the window itself shows the reason.
             if (!isSaved || toObject(saved).message) return;
             viewer.messages.tell(`Saved under Saved Dynamic Filters: ${dynamicFilterName}`);
             window.close();
@@ -87,10 +87,10 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
   return <EmbeddedView view={createView(states.DynamicFilterState, host, body)} viewer={viewer} />;
 }
 
-/** All that a filter among others needs to be told from those of recipients. */
+/** Views need this field to distinguish the filter from those of recipients. */
 const ofDashboard = (item: FilterItem) => ({ ...item, isRecipientFilter: false });
 
-/** Rules in force can be applied anew. */
+/** Returns the active rules as an unsaved filter, so that the user can change them and apply them again. */
 function reopen(item: FilterItem | undefined) {
   if (!item) return {};
   const unsaved = { filterId: null, dynamicFilterName: null };

@@ -1,17 +1,20 @@
 import type { WidgetId } from "../../../src/embedded/host/HostApi.ts";
 import { isObject, type JsonObject, toList, withoutNulls } from "../../../src/shared/core/json.ts";
 
-/** One of the filters that the server tells of a dashboard or widget, as views know them. */
+/** A filter of a dashboard or widget, in the format that the server and the views use. */
 export interface FilterItem {
   readonly keyId: WidgetId;
-  /** Absent where the members are those of the key itself. */
+  /** Missing if the members are those of the key itself. */
   readonly dimId?: WidgetId;
-  /** The two ids in one text. Filters that belong to certain dates name these as well. */
+  /**
+   * The two ids in one text, such as "1 -1". Filters that apply only to some dates also contain the id of
+   * these.
+   */
   readonly identifier?: string;
   readonly name?: string;
   readonly members: readonly FilterMember[];
   readonly isExclude: boolean;
-  /** The rules that its members have fulfilled. */
+  /** The rules that have selected the members. */
   readonly filterTreeFilter?: JsonObject | null;
   readonly [field: string]: unknown;
 }
@@ -21,7 +24,7 @@ interface FilterMember {
   readonly name: string;
 }
 
-/** Those for which members can be chosen one by one. */
+/** Returns the filters whose members can be chosen one by one. */
 export function readFilterItems(given: unknown): readonly FilterItem[] {
   return toList(given)
     .filter(isObject)
@@ -33,7 +36,7 @@ export function isFilterItem(item: JsonObject): item is FilterItem {
   return ["number", "string"].includes(typeof item.keyId) && Array.isArray(item.members);
 }
 
-/** More would hide what they belong to. */
+/** With more names, the text would have no room for the rest. */
 const MOST_NAMES = 5;
 
 export function describeItem({
@@ -50,14 +53,14 @@ export function describeItem({
   return isExclude ? `All but ${names}` : names;
 }
 
-/** Those that let only some members pass, each with a text that says which. */
+/** Returns the filters that have members, each with a text that contains their names. */
 export function listInForce(filters: unknown): readonly (FilterItem & { displayText: string })[] {
   return readFilterItems(filters)
     .filter(({ members }) => members.length > 0)
     .map((item) => ({ ...item, displayText: `${item.name}: ${describeItem(item)}` }));
 }
 
-/** The filter that some rules stand behind, of the widget itself or of the whole dashboard. */
+/** Finds the filter that was made from rules, either of the widget itself or of the whole dashboard. */
 export function findRules<Item extends FilterItem>(
   items: readonly Item[],
   group: "widget" | "workspace",
@@ -65,7 +68,7 @@ export function findRules<Item extends FilterItem>(
   return items.findLast((item) => item.group === group && item.filterTreeFilter);
 }
 
-/** As requests name what is selected. */
+/** Returns the filters in the format of requests. */
 export function writeSelections(items: readonly FilterItem[]) {
   const keyOf = ({ identifier, keyId, dimId = -1 }: FilterItem) =>
     identifier ?? `${keyId} ${dimId}`;

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { HostDialogProps } from "../HostDialogProps.ts";
 import { PlainWindow } from "../PlainWindow.tsx";
 
-/** Asks what new rules are to be called. */
+/** Asks for the name of a new dynamic filter. */
 export function FilterNameDialog({ window, configuration }: HostDialogProps) {
   const { answer } = configuration;
   const [name, setName] = useState("");

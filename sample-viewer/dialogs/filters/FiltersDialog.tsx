@@ -5,7 +5,7 @@ import { PlainWindow } from "../PlainWindow.tsx";
 import { useSubmission } from "../useSubmission.ts";
 import { describeItem, type FilterItem, readFilterItems, writeSelections } from "./FilterItem.ts";
 
-/** What one widget is filtered by or, without a widget, the whole dashboard. */
+/** Changes the filters of a widget or, without a widget, of the whole dashboard. */
 export function FiltersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard, server } = viewer;
   const widget = findSubject(dashboard, configuration);
@@ -61,7 +61,7 @@ export function FiltersDialog({ window, viewer, configuration }: HostDialogProps
   );
 }
 
-/** Members that are chosen by hand are no longer those of rules. */
+/** If the user chooses the members, these are no longer selected by rules. */
 const pick = ({ members, isExclude }: FilterItem) => ({
   members,
   isExclude,

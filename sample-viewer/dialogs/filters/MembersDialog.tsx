@@ -18,7 +18,7 @@ interface Dimension {
 
 const NOTHING: FilterItem = { keyId: 1, members: [], isExclude: false };
 
-/** Members of one dimension to choose from. Its opener gets them as a filter of their own. */
+/** Lets the user choose members of a dimension. The view that has opened the dialog gets them as a filter. */
 export function MembersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { filterItem, filterItems, filterUpdateProxy, applyButtonText, disableApply } =
     configuration;
@@ -48,11 +48,12 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
     const { displayText, dimensionDescription } = choices[chosen] ?? {};
     const texts = { name: displayText, displayText: describeItem(item), dimensionDescription };
     const report = (filters: readonly object[]) => {
-      // Beside a filter that rules stand behind, the chosen members make one of their own.
+      // If the previous filter was made from rules, it stays, and the chosen members are in a new one after
+      // it.
       const made = filters.at(-1);
       const { setFilters } = toObject(filterUpdateProxy);
       const changed = { ...made, ...texts, selected: true };
-      // Others may report all that their opener has, too.
+      // Other pages may also report the remaining filters of the view, and the strict page imitates them.
       const reportsAll = viewer.session.get("isStrict") === true && useFilterItemSelections;
       const others = reportsAll ? toList(filterItems).filter((other) => other !== filterItem) : [];
       if (typeof setFilters === "function") setFilters([...others, changed]);
@@ -64,7 +65,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
       before: given,
       others: filterItems,
       report,
-      // Who has closed the window meanwhile wants no filter.
+      // If the user has closed the window, the filter is no longer needed.
       isWanted: () => isOpen.current,
     });
     if (failure === undefined) return window.close();
@@ -78,7 +79,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
       draft={item}
       message={message}
       applyText={typeof applyButtonText === "string" ? applyButtonText : "Apply"}
-      // A new filter needs somebody. One that is there may be left without.
+      // A new filter needs at least one member. An existing one can be emptied.
       isDisabled={disableApply === true || (!given && item.members.length === 0)}
       staysOpen
       onApply={() => void apply()}
@@ -100,7 +101,7 @@ export function MembersDialog({ window, viewer, configuration }: HostDialogProps
         key={`${item.keyId} ${item.dimId}`}
         item={item}
         server={viewer.server}
-        // What is under way would not hold a later choice.
+        // The filter that is being created would not contain a later choice.
         onChange={(changed) => isWaiting || setItem(changed)}
       />
       {isWaiting && <output className="viewer-hint">{RESOURCES?.LOADING}</output>}

@@ -5,7 +5,7 @@ import { PlainWindow } from "../PlainWindow.tsx";
 import { useSubmission } from "../useSubmission.ts";
 import { describeItem, isFilterItem } from "./FilterItem.ts";
 
-/** Keeps a collection that the server has made out of others under a name of its own. */
+/** Saves a collection that the server has merged from others. */
 export function SaveCollectionDialog({ window, viewer, configuration }: HostDialogProps) {
   const { merged } = configuration;
   const [name, setName] = useState("");
@@ -33,7 +33,7 @@ export function SaveCollectionDialog({ window, viewer, configuration }: HostDial
     const isOpen = open.includes(window);
     if (alreadyExists !== true) {
       viewer.messages.tell(`Saved: ${name}`);
-      // With the windows from which it came.
+      // Also closes the windows from which this one was opened.
       if (isOpen) open[0]?.close();
     } else if (isOpen) {
       window.addDialog({ type: "confirm", message, answer: () => void save(true) });

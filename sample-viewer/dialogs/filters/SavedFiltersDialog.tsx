@@ -10,8 +10,8 @@ import { findRules, listInForce } from "./FilterItem.ts";
 import { applyRules } from "./rules.ts";
 
 /**
- * The dynamic filters that the server keeps. One can be changed, or applied: to one widget or,
- * without a widget, to the whole dashboard.
+ * Lists the saved dynamic filters. The user can edit one, or apply it to a widget or, without a widget, to
+ * the whole dashboard.
  */
 export function SavedFiltersDialog({ window, viewer, configuration }: HostDialogProps) {
   const { dashboard, server } = viewer;

@@ -5,13 +5,16 @@ interface Wish {
   readonly item: FilterItem;
   /** The filter that is changed, if it is not a new one. */
   readonly before: FilterItem | undefined;
-  /** As the opener of the dialog has given them. */
+  /** The other filters of the view that has opened the dialog. */
   readonly others: unknown;
   readonly isWanted: () => boolean;
   readonly report: (made: readonly object[]) => void;
 }
 
-/** Has the views make a filter of the chosen members. Gives why that has failed, if it has. */
+/**
+ * Lets the embedded views make a filter of the chosen members. Returns an error message if this fails, and
+ * otherwise undefined.
+ */
 export async function makeFilter(viewer: Viewer, wish: Wish): Promise<string | undefined> {
   const { item, before, others, isWanted, report } = wish;
   const { server, dashboard } = viewer;

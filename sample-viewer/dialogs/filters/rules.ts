@@ -3,7 +3,7 @@ import { toObject } from "../../../src/shared/core/json.ts";
 import type { Viewer } from "../../Viewer.ts";
 import { findRules, listInForce } from "./FilterItem.ts";
 
-/** Puts rules into force, on the whole dashboard or on one widget. Says why, where the server refuses. */
+/** Filters the whole dashboard or one widget by rules. Returns a message if the server refuses them. */
 export async function applyRules(
   { dashboard, server }: Viewer,
   rules: unknown,
@@ -18,7 +18,7 @@ export async function applyRules(
   return undefined;
 }
 
-/** Saved rules were changed: where they are in force, the figures follow. */
+/** Call when saved rules have changed. Applies them again wherever they are in use. */
 export async function renewRules(viewer: Viewer, saved: unknown): Promise<void> {
   const { dashboard, messages, server } = viewer;
   const { filterId } = toObject(saved);
