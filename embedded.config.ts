@@ -3,8 +3,8 @@ import { Features, type Selector, type SelectorComponent, transform } from "ligh
 import { defineConfig, type Plugin, type Rolldown } from "vite";
 import { licenses } from "./licenses.ts";
 import { listTargets } from "./oldestBrowsers.ts";
-import type { Newest } from "./src/embedded/loader.ts";
-import { BASE_WEIGHT, WEIGHT } from "./src/embedded/styles/weight.ts";
+import type { NewestFiles } from "./src/embedded/loader.ts";
+import { BASE_SPECIFICITY, VIEW_SPECIFICITY } from "./src/embedded/styles/weight.ts";
 
 /** Scripts and pages use these names, so they get no prefix. */
 export const SHARED_PROPERTIES = new Set([
@@ -55,7 +55,7 @@ export function scopeStyles(): Plugin {
 }
 
 function outweighPages(css: string, filename: string): string {
-  const weight = filename.endsWith("/styles/base.css") ? BASE_WEIGHT : WEIGHT;
+  const weight = filename.endsWith("/styles/base.css") ? BASE_SPECIFICITY : VIEW_SPECIFICITY;
   const { code } = transform({
     filename,
     code: Buffer.from(css),
@@ -156,7 +156,7 @@ function nameNewest(): Plugin {
         const styles = files.find(({ fileName }) => fileName.endsWith(".css"));
         if (!script || !styles) throw new Error("The views have no script or no styles");
         const parts = files.filter((file) => file.type === "chunk" && isPart(file));
-        const newest: Newest = {
+        const newest: NewestFiles = {
           script: script.fileName,
           styles: styles.fileName,
           parts: parts.map(({ fileName }) => fileName),

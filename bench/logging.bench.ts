@@ -30,7 +30,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     }
   };
   const { client, end } = await signInClient(device);
-  await client.entered;
+  await client.appOpened;
   const { connection } = client.entrance;
 
   const times: { read: number; logged: number }[] = [];
@@ -47,7 +47,7 @@ export async function run(print: (line: string) => void): Promise<void> {
     const logged = timeOf(() => {
       for (const exchange of exchanges) connection.onExchange(exchange);
       // On "pause", the log immediately stores the entries that were waiting for an idle moment.
-      device.life.fireEvent("pause");
+      device.lifecycle.fireEvent("pause");
     });
     times.push({ read, logged });
     await new Promise((resolve) => setTimeout(resolve));

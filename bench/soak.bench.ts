@@ -46,7 +46,7 @@ export async function run(print: (line: string) => void): Promise<void> {
   // The first list loads code and sample data that stay in memory. This isn't a leak, so the list is
   // requested before the comparison.
   const list = { resource: "dashboard", action: "list", type: "user" };
-  await connection.requestData(list, { inAddress: "GET" });
+  await connection.requestData(list, { sendInQuery: "GET" });
   await burst(REQUESTS / 10, DURATION_MS / 10);
   const before = heap();
   await burst(REQUESTS, DURATION_MS);
@@ -58,9 +58,9 @@ export async function run(print: (line: string) => void): Promise<void> {
       .map(([outcome, count]) => `${count} ${outcome}`)
       .join(", "),
   );
-  print(`masks ${mask.holds.length}, pending ${pending}, signed in ${session.isLoggedIn}`);
+  print(`masks ${mask.blockers.length}, pending ${pending}, signed in ${session.isLoggedIn}`);
   print(`heap ${growth < 0 ? "" : "+"}${(growth * 100).toFixed(1)} % (aim: within 10 %)`);
-  if (mask.holds.length > 0 || pending > 0 || !session.isLoggedIn || growth > 0.1) {
+  if (mask.blockers.length > 0 || pending > 0 || !session.isLoggedIn || growth > 0.1) {
     throw new Error("The client did not come back to rest.");
   }
 }

@@ -1,12 +1,12 @@
 import { beforeEach } from "vitest";
 import { cdp, commands, type Locator } from "vitest/browser";
-import { endSwipes } from "../src/shared/ui/input/swipes.ts";
+import { endInvisibleSwipes } from "../src/shared/ui/input/swipes.ts";
 import { Hand } from "./hands/Hand.ts";
 import type { Place } from "./hands/Reach.ts";
 
-// Both products call `endSwipes`, too. Without it, a test could lose its first tap after a swipe in the test
+// Both products call `endInvisibleSwipes`, too. Without it, a test could lose its first tap after a swipe in the test
 // before.
-endSwipes("body");
+endInvisibleSwipes("body");
 
 /** Tests run in a frame, which is scaled down to fit the window. */
 function findOnScreen([x, y]: Place): Place {

@@ -3,9 +3,9 @@ import { formatBriefly } from "../sample-server/company/measures.ts";
 import { DATA_SET } from "../sample-server/dataSets.ts";
 import { ChartContent } from "../src/client/chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../src/client/dashboard/Dashboard.ts";
-import { openSample, settle, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
-import { showAll } from "../src/client/dashboard/shownFixture.ts";
-import { found } from "../src/client/dashboard/walks/deedFixture.ts";
+import { openSample, waitForAnswers, widgetOf } from "../src/client/dashboard/dashboardFixture.ts";
+import { readShownWidgets } from "../src/client/dashboard/shownFixture.ts";
+import { ensureFound } from "../src/client/dashboard/walks/deedFixture.ts";
 import { openShared } from "../src/client/dashboard/walks/eventsFixture.ts";
 import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
 import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
@@ -36,9 +36,9 @@ async function compare(name: string, steps: readonly Step[] = []): Promise<void>
   const usual = await openSample(name);
   const strict = await openSample(name, { dataSet: DATA_SET.strict });
   const take = async (opened: Opened, step: Step) => {
-    const told = await step(found(opened.app.dashboards.current, "open dashboard"), opened);
-    await settle();
-    return { told, shown: await showAll(opened.app) };
+    const told = await step(ensureFound(opened.app.dashboards.current, "open dashboard"), opened);
+    await waitForAnswers();
+    return { told, shown: await readShownWidgets(opened.app) };
   };
   let before: unknown;
   for (const step of [() => undefined, ...steps]) {
@@ -91,7 +91,7 @@ test.each([
   "Cross Tab in Columns",
 ])("%s: the grid has all figures of the chart", async (title) => {
   const { dashboard } = await openSample("Charts");
-  const widget = found(
+  const widget = ensureFound(
     dashboard.widgets.find((each) => each.title === title),
     title,
   );
@@ -101,7 +101,7 @@ test.each([
     data.flatMap((point) => Object(point).description?.replace(/^.*: | of \d+$/g, "") ?? []),
   );
   await dashboard.update(widget, { parameters: { mode: "grid" } });
-  const { rows } = dashboard.contentOf(dashboard.presentOf(widget), GridContent);
+  const { rows } = dashboard.contentOf(dashboard.findCurrentWidget(widget), GridContent);
   const written = new Set(rows.main.flatMap((row) => Object.values(row).flatMap(waysToWrite)));
   expect(told.length).toBeGreaterThan(1);
   expect(told.filter((text) => !written.has(text))).toEqual([]);
@@ -115,14 +115,14 @@ const PRODUCTS = 6;
 async function act(dashboard: Dashboard, id: string): Promise<void> {
   const { interaction } = dashboard;
   chartOf(dashboard, REGIONS).tap({ kind: "point", series: 0, index: 0, ...AT }, AT);
-  const card = found(interaction.cardOf(MemberCard), "card");
+  const card = ensureFound(interaction.findOpenCard(MemberCard), "card");
   card.perform(
-    found(
+    ensureFound(
       card.actions.find((each) => each.id === id),
       id,
     ),
   );
-  await settle();
+  await waitForAnswers();
 }
 
 const drillDown: Step = (dashboard) => act(dashboard, "drilldown");
@@ -130,13 +130,13 @@ const drillUp: Step = (dashboard) => act(dashboard, "drillup");
 
 const filter: Step = async ({ interaction }) => {
   interaction.openFilters();
-  const panel = found(interaction.cardOf(FilterPanel), "panel");
-  const region = found(
+  const panel = ensureFound(interaction.findOpenCard(FilterPanel), "panel");
+  const region = ensureFound(
     panel.choices.find(({ title }) => title === "Region"),
     "filter",
   );
   panel.open(region);
-  await settle();
+  await waitForAnswers();
   region.picker.tap({ hostCode: "R-1", name: "Ireland" });
   region.picker.tap({ hostCode: "R-5", name: "France" });
   await panel.panel.apply();
@@ -144,17 +144,17 @@ const filter: Step = async ({ interaction }) => {
 
 const sort: Step = (dashboard) => {
   dashboard.contentOf(widgetOf(dashboard, PRODUCTS), GridContent).onHeaderTap("this_5", AT);
-  found(dashboard.interaction.cardOf(HeaderCard), "card").sort();
+  ensureFound(dashboard.interaction.findOpenCard(HeaderCard), "card").sort();
 };
 
 const group: Step = async ({ events, interaction, widgets }) => {
-  events.fireEvent("groupbytap", found(widgets[0], "widget"), AT);
-  const dialog = interaction.cardOf(DialogCard)?.dialog;
+  events.fireEvent("groupbytap", ensureFound(widgets[0], "widget"), AT);
+  const dialog = interaction.findOpenCard(DialogCard)?.dialog;
   if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
-  await settle();
+  await waitForAnswers();
   const { rows } = dialog;
-  await dialog.selectedItemTap(
-    found(
+  await dialog.makeFirstBy(
+    ensureFound(
       rows.find(({ displayText }) => displayText === "Department"),
       "group",
     ),
@@ -164,13 +164,13 @@ const group: Step = async ({ events, interaction, widgets }) => {
 const changeMeasures: Step = async (dashboard) => {
   const { interaction } = dashboard;
   interaction.openWidgetCard(widgetOf(dashboard, REGIONS), AT);
-  const card = found(interaction.cardOf(WidgetCard), "card");
+  const card = ensureFound(interaction.findOpenCard(WidgetCard), "card");
   card.openMeasures();
   const dialog = card.panel.page;
   if (!(dialog instanceof MeasuresDialog)) throw new Error("The measures did not open.");
-  await settle();
+  await waitForAnswers();
   const [first] = dialog.groups.flatMap(({ rows }) => rows);
-  await dialog.toggle(found(first, "measure"));
+  await dialog.toggle(ensureFound(first, "measure"));
   await dialog.panel.apply();
 };
 
@@ -182,17 +182,17 @@ const compareDates: Step = async (dashboard) => {
   chart.select({ min: times[4], max: times[6] });
   await dates.compare();
   const { rangeGrid } = widgetOf(dashboard, TREND);
-  const { fields, headers, rows } = readRangeGrid(found(rangeGrid, "comparison"));
+  const { fields, headers, rows } = readRangeGrid(ensureFound(rangeGrid, "comparison"));
   dates.closePage();
-  dashboard.interaction.choice?.clear();
+  dashboard.interaction.selection?.clear();
   return { headers, figures: rows.map(({ record }) => fields.map((field) => record[field])) };
 };
 
 const comment: Step = async ({ interaction }) => {
   await interaction.openKnowledge();
-  const panel = found(interaction.cardOf(KnowledgePanel), "panel");
+  const panel = ensureFound(interaction.findOpenCard(KnowledgePanel), "panel");
   panel.edit("comment");
-  const popup = found(panel.popup, "dialog");
+  const popup = ensureFound(panel.popup, "dialog");
   popup.draft.setText("Look at Ireland");
   await popup.save();
   const { information } = panel.knowledge;
@@ -202,7 +202,7 @@ const comment: Step = async ({ interaction }) => {
 
 const saveAs: Step = async (dashboard, { app }) => {
   app.catalogue.saveAs(dashboard);
-  const saving = found(app.catalogue.saving, "panel");
+  const saving = ensureFound(app.catalogue.saving, "panel");
   await expect.poll(() => saving.online.isLoading).toBe(false);
   saving.setText("My Regions");
   await saving.save();
@@ -212,12 +212,12 @@ const share: Step = (_, opened) => openShared(opened);
 
 /** Saves a copy of the dashboard on the device, and opens the copy. */
 const keepOffline: Step = async (dashboard, { app }) => {
-  const place = app.offline.choosePlace(dashboard);
+  const place = app.offline.openFolderPicker(dashboard);
   await place.addFolder("Mine");
   await place.save("My Regions");
   const { saved } = app.offline;
   await saved.load();
-  saved.tap(found(saved.entries[0], "copy"));
+  saved.tap(ensureFound(saved.entries[0], "copy"));
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
 };
 

@@ -50,13 +50,13 @@ export async function startClient(
   const device = new FakeDevice((request) => server.answer(request));
   device.isPhone = options.isPhone ?? false;
   device.managed = { serverUrl: SERVER, serverIndex: options.dataSet ?? 0 };
-  device.texts.setItem("appLanguage", options.language ?? "english");
+  device.textStorage.setItem("appLanguage", options.language ?? "english");
   device.page.replace(null, options.hash ?? "");
   const { client, end } = await openClient({ device, server });
   client.login.userName = "demo";
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   if (!client.app) throw new Error("The sample user could not sign in.");
   return { client, device, server, end, app: client.app };
 }

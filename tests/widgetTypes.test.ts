@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { expect, test } from "vitest";
 import { DATA_TYPE_NAMES } from "../sample-server/widgets/dataTypes.ts";
 import { chartKindOf } from "../src/client/chart-widgets/preparation/chartKinds.ts";
-import { typeOf } from "../src/client/widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../src/client/widgets/widgetTypes.ts";
 import { findWidgetIcon } from "../src/embedded/import-dashboard/widgetIcons.ts";
 
 const ICONS = resolve(import.meta.dirname, "../src/client/widgets/icons");
@@ -15,7 +15,7 @@ const icons = readdirSync(ICONS);
  */
 test.each(DATA_TYPE_NAMES)("both products know widgets of the type %s", (type) => {
   const kind = type.toLowerCase();
-  const { icon = kind, isMap = false } = typeOf({ kind });
+  const { icon = kind, isMap = false } = widgetTypeOf({ kind });
   expect({
     hasIcon: icons.includes(`${icon}.svg`),
     hasChart: isMap || chartKindOf(kind) !== undefined,

@@ -2,7 +2,7 @@ import { createRoot } from "react-dom/client";
 import { MemberPicker } from "../../src/client/member-picker/MemberPicker.ts";
 import { MemberPickerView } from "../../src/client/member-picker/MemberPickerView.tsx";
 import { loadTexts } from "../../src/shared/text/texts.ts";
-import { FloatingLayersProvider } from "../../src/shared/ui/floating/Floating.tsx";
+import { FloatingLayersProvider } from "../../src/shared/ui/floating/FloatingLayer.tsx";
 import { FloatingLayers } from "../../src/shared/ui/floating/FloatingLayers.ts";
 import { Panel } from "../../src/shared/ui/panel/Panel.ts";
 import { PanelView } from "../../src/shared/ui/panel/PanelView.tsx";
@@ -18,7 +18,7 @@ const panel = new Panel({ name: "members" });
 const picker = new MemberPicker(() => texts, {
   title: "Customer",
   selected: [],
-  ask: async ({ page, listed }) => {
+  loadMembers: async ({ page, listed }) => {
     // Waits, because a real server's answer is handled in a separate task too.
     await new Promise((answer) => setTimeout(answer, ANSWER_MS));
     const length = page === 0 ? MEMBERS : NEXT_PAGE;

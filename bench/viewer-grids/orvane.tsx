@@ -73,5 +73,5 @@ export function show(element: HTMLElement): void {
 
 export function openFirst(): void {
   const [first] = grid?.rows.lines ?? [];
-  if (first) void grid?.openRows.open(first);
+  if (first) void grid?.rowExpansion.open(first);
 }

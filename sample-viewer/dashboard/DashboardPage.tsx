@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { DashboardDescription } from "../../src/client/dashboard/DashboardResponse.ts";
-import { backgroundOf } from "../../src/client/dashboard/page/background.ts";
+import { pageBackgroundStyleOf } from "../../src/client/dashboard/page/background.ts";
 import { backgroundImageOf } from "../../src/client/layouts/grid/background.ts";
 import type { Viewer } from "../Viewer.ts";
 import { useRecord } from "../widgets/useRecord.ts";
@@ -14,7 +14,7 @@ export const DashboardPage = observer(function DashboardPage(props: Props) {
   const { dashboard, viewer, isWaiting } = props;
   const description: DashboardDescription = useRecord(dashboard.record);
   const { layout, preferences } = description;
-  const { color, ...background } = backgroundOf(description);
+  const { color, ...background } = pageBackgroundStyleOf(description);
   const backgroundImage = backgroundImageOf(
     preferences?.dashboardBackgroundImage,
     viewer.server.addressOf("..").replace(/\/$/, ""),

@@ -8,9 +8,9 @@ import {
   useState,
 } from "react";
 import { UnfinishedWork } from "../../src/embedded/window/UnfinishedWork.ts";
-import { passFocus } from "../../src/shared/ui/focus.ts";
-import { useHeldFocus } from "../../src/shared/ui/useHeldFocus.ts";
-import { useUnloadQuestion } from "../../src/shared/ui/useUnloadQuestion.ts";
+import { keepFocusVisibility } from "../../src/shared/ui/focus.ts";
+import { useFocusRecovery } from "../../src/shared/ui/useFocusRecovery.ts";
+import { useUnloadWarning } from "../../src/shared/ui/useUnloadWarning.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 import "./plain-window.css";
 
@@ -56,15 +56,15 @@ export function PlainWindow(props: Props) {
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const first = body.current?.querySelector<HTMLElement>("input, select, button");
-    passFocus(() => first?.focus());
+    keepFocusVisibility(() => first?.focus());
   }, []);
   const [work] = useState(() => new UnfinishedWork());
   useLayoutEffect(() => {
     work.draft = draft;
-    window.hasWork = () => work.exists && !isConfirmed;
+    window.hasWork = () => work.hasChanges && !isConfirmed;
   });
-  useUnloadQuestion(() => work.exists);
-  useHeldFocus(form);
+  useUnloadWarning(() => work.hasChanges);
+  useFocusRecovery(form);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!staysOpen) window.close();

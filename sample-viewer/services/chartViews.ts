@@ -2,7 +2,7 @@ import type { ChartKind } from "../../src/client/chart-widgets/preparation/Chart
 import { chartKindOf, chartKinds } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
 import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
 import { readWidgetChart } from "../../src/client/chart-widgets/readWidgetChart.ts";
-import { switchedOffAtFirst } from "../../src/client/chart-widgets/switchedOff.ts";
+import { initiallyHiddenSeries } from "../../src/client/chart-widgets/switchedOff.ts";
 import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostPage.ts";
 import { Chart } from "../../src/shared/charts/Chart.ts";
 import { defaultColors } from "../../src/shared/charts/colors.ts";
@@ -53,7 +53,7 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
         info: { ...properties, ...toObject(toObject(given).widgetInfo) },
       });
       const { lang: locale } = document.documentElement;
-      chart.draw({ options, ...size, hidden: switchedOffAtFirst(given), locale });
+      chart.draw({ options, ...size, hidden: initiallyHiddenSeries(given), locale });
     },
     destroy() {
       chart.destroy();

@@ -3,7 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import { chartViews } from "../../src/client/chart-widgets/chartViews.tsx";
 import { ButtonWidgetView } from "../../src/client/widgets/button/ButtonWidgetView.tsx";
 import { CustomViewPane } from "../../src/client/widgets/custom-view/CustomViewPane.tsx";
-import { FailureBoundary } from "../../src/client/widgets/frame/FailureBoundary.tsx";
+import { ErrorBoundary } from "../../src/client/widgets/frame/ErrorBoundary.tsx";
 import { ContentPane } from "../../src/client/widgets/panes/ContentPane.tsx";
 import { ImagePane } from "../../src/client/widgets/panes/ImagePane.tsx";
 import { viewOf } from "../../src/client/widgets/viewOf.ts";
@@ -68,13 +68,13 @@ const Drawing = observer(function Drawing({ widget, dashboard, viewer }: WidgetP
   const View = typeof content === "object" ? drawings[content.view] : undefined;
   if (!View) return <p className="viewer-widget-message">Please open this widget in the app.</p>;
   return (
-    <FailureBoundary data={[record.values]} text={viewer.texts.CHART_ERROR_GENERIC}>
+    <ErrorBoundary data={[record.values]} text={viewer.texts.CHART_ERROR_GENERIC}>
       <View widget={drawn} host={host} />
       {box && (
         <p className="viewer-widget-failure" role="alert">
           <Markup text={`${box.title}: ${box.message}`} />
         </p>
       )}
-    </FailureBoundary>
+    </ErrorBoundary>
   );
 });

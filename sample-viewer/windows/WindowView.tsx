@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { passFocus } from "../../src/shared/ui/focus.ts";
+import { keepFocusVisibility } from "../../src/shared/ui/focus.ts";
 import { hostDialogs } from "../dialogs/hostDialogs.tsx";
 import { MissingDialog } from "../dialogs/MissingDialog.tsx";
 import { EmbeddedView } from "../EmbeddedView.tsx";
@@ -25,7 +25,7 @@ export const WindowView = observer(function WindowView(props: Props) {
   // be smaller, if the page is.
   const minHeight = height && `min(${height}px, 100% - 16px)`;
   const { ref, place, drag } = usePlace(window);
-  useLayoutEffect(() => passFocus(() => ref.current?.focus()), [ref]);
+  useLayoutEffect(() => keepFocusVisibility(() => ref.current?.focus()), [ref]);
   useName(ref);
   const closeByKey = (event: KeyboardEvent) => {
     // Lists and fields in the window handle the key first.

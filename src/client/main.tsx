@@ -4,41 +4,41 @@ import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { log } from "../shared/core/log.ts";
 import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
-import { scrollByKeys } from "../shared/ui/input/scrollKeys.ts";
-import { endSwipes } from "../shared/ui/input/swipes.ts";
+import { enableScrollKeys } from "../shared/ui/input/scrollKeys.ts";
+import { endInvisibleSwipes } from "../shared/ui/input/swipes.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { markZoomedPage } from "../shared/ui/input/zoomedPage.ts";
 import { Client } from "./app/Client.ts";
 import { ClientView, loadAppView } from "./app/ClientView.tsx";
-import { type IntentExtras, isIntent } from "./app/links/Links.ts";
+import { type IntentExtras, isSupportedIntent } from "./app/links/Links.ts";
 import { startServiceWorker } from "./device/startServiceWorker.ts";
 import { webDevice } from "./device/WebDevice.ts";
 
 /** In the HTML page, this element contains loading dots and the message that the start has failed. */
 const element = document.getElementById("client") ?? document.body;
-const beginning = [...element.children];
+const initialChildren = [...element.children];
 ignoreStrayTaps("body");
 ignoreStrayKeys("body");
-endSwipes("body");
-scrollByKeys();
+endInvisibleSwipes("body");
+enableScrollKeys();
 markZoomedPage();
 const root = createRoot(element, {
   // React can't unmount the root while it is drawing.
-  onUncaughtError: (error) => queueMicrotask(() => giveUp(error)),
+  onUncaughtError: (error) => queueMicrotask(() => showStartFailure(error)),
 });
 
 /**
  * The service worker fetches all files of the client. It starts this much later, so that it doesn't delay the
  * first page.
  */
-const HEAD_START_MS = 1000;
+const SERVICE_WORKER_DELAY_MS = 1000;
 
 async function start(): Promise<Client> {
   if (element.classList.contains("is-too-old")) throw new Error("This browser is too old");
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
   putStylesFirst();
-  if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), HEAD_START_MS);
+  if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), SERVICE_WORKER_DELAY_MS);
   const client = await Client.open(webDevice());
   // Load the other pages while the automatic sign-in is running. If that fails, the user gets a message only
   // when these pages are needed.
@@ -65,17 +65,17 @@ function putStylesFirst(): void {
 }
 
 /** Shows the HTML page's own failure message, from which the user can try again. */
-function giveUp(error: unknown): void {
+function showStartFailure(error: unknown): void {
   log.error("The client could not go on", error);
   root.unmount();
-  element.replaceChildren(...beginning);
+  element.replaceChildren(...initialChildren);
   element.classList.add("has-failed");
 }
 
 // The HTML page of an organisation's own build may set this, too.
 if (__IS_BRANDED__) globalThis.USE_CUSTOM_THEME = true;
 const started = start();
-started.catch(giveUp);
+started.catch(showStartFailure);
 
 // Native apps around the client call these functions to pass on links, and requests of other apps. They may
 // do so before there is a page, so wait for the start.
@@ -83,15 +83,15 @@ Object.assign(globalThis, {
   handleOpenURL: async (link: string, choosesPlace?: boolean, allowsWebSchemes?: boolean) =>
     (await started).links.openUrl(link, { choosesPlace, allowsWebSchemes }),
   IntentHandler: ({ extras }: { extras?: IntentExtras | null }) => {
-    if (!isIntent(extras)) return false;
+    if (!isSupportedIntent(extras)) return false;
     void started.then(({ links }) => links.openIntent(extras));
     return true;
   },
-  onPause: () => tellLife("pause"),
-  onResume: () => tellLife("resume"),
+  onPause: () => fireLifecycleEvent("pause"),
+  onResume: () => fireLifecycleEvent("resume"),
 });
 
 /** A native app knows that it is in the background, even if the page in it stays visible. */
-function tellLife(event: "pause" | "resume"): void {
-  void started.then(({ entrance }) => entrance.device.life.fireEvent(event));
+function fireLifecycleEvent(event: "pause" | "resume"): void {
+  void started.then(({ entrance }) => entrance.device.lifecycle.fireEvent(event));
 }

@@ -12,7 +12,7 @@ const REPAIR_TIMEOUT_MS = 10_000;
 let repairing: Promise<void> | undefined;
 
 const place = document.getElementById("client");
-colourStart();
+applyStartColours();
 place?.querySelector("a")?.addEventListener("click", async (event) => {
   // The link itself would lead to the start page instead of the current one.
   event.preventDefault();
@@ -35,8 +35,8 @@ else {
   // The first page waits for the organisation's settings, and for the check whether this page is outdated.
   globalThis.managedSettings = Promise.all([
     // Repeated after a failure, because new users can't continue without these settings.
-    ask("managed-settings.json", { cache: "no-store" }, 1),
-    renew(),
+    fetchText("managed-settings.json", { cache: "no-store" }, 1),
+    reloadIfOutdated(),
   ]).then(([settings]) => settings);
 }
 
@@ -44,7 +44,7 @@ else {
  * The server's colours load late. Until then, the page has those of the last visit. Otherwise, a dark client
  * would start with a bright page.
  */
-function colourStart(): void {
+function applyStartColours(): void {
   try {
     // The client adds its path to the names of everything that it stores (`ownPath`).
     const { pathname } = new URL(".", location.href);
@@ -73,7 +73,7 @@ function isTooOld(): boolean {
  * Reloads the page if there is a newer version. Without a service worker, browsers may show the old one for
  * days.
  */
-async function renew(): Promise<void> {
+async function reloadIfOutdated(): Promise<void> {
   const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   // If the browser doesn't say whether this was a reload, don't reload. Otherwise, this could go on forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
@@ -85,13 +85,13 @@ async function renew(): Promise<void> {
 
 /** Undefined if the host doesn't answer. */
 async function isNewest(signal: AbortSignal): Promise<boolean | undefined> {
-  const newest = await ask(location.href, { cache: "no-cache", signal });
+  const newest = await fetchText(location.href, { cache: "no-cache", signal });
   return newest === "" ? undefined : listFiles().every((file) => newest.includes(file));
 }
 
 /** If several parts fail at the same time, the files are fetched only once. */
 function repair(): Promise<void> {
-  repairing ??= fetchAnew().finally(() => {
+  repairing ??= refetchFiles().finally(() => {
     repairing = undefined;
   });
   return repairing;
@@ -101,7 +101,7 @@ function repair(): Promise<void> {
  * Fetches all files of the client again. The browser and the service worker may have stored a file that is
  * incomplete or of the wrong type. They would use it even after a reload.
  */
-async function fetchAnew(): Promise<void> {
+async function refetchFiles(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
   // If there is a newer version, the host no longer has these files. Keep the stored ones, which other tabs
   // need, too.
@@ -112,7 +112,7 @@ async function fetchAnew(): Promise<void> {
   const files = [...new Set([...named, ...asked])].filter(
     (file) => file.startsWith(folder) && /\.(?:js|css)$/.test(file),
   );
-  await Promise.all(files.map((file) => ask(file, { cache: "reload", signal })));
+  await Promise.all(files.map((file) => fetchText(file, { cache: "reload", signal })));
 }
 
 /** Returns the files of this version that the page links to. */
@@ -125,7 +125,7 @@ function listFiles(): string[] {
  * Returns an empty text if the request fails. After a lost connection or an error of the host, the request is
  * repeated up to `timesMore` times.
  */
-async function ask(address: string, options: RequestInit, timesMore = 0): Promise<string> {
+async function fetchText(address: string, options: RequestInit, timesMore = 0): Promise<string> {
   try {
     const response = await fetch(address, options);
     if (response.ok) return await response.text();
@@ -133,5 +133,5 @@ async function ask(address: string, options: RequestInit, timesMore = 0): Promis
   } catch {
     // The next attempt may succeed.
   }
-  return timesMore > 0 ? ask(address, options, timesMore - 1) : "";
+  return timesMore > 0 ? fetchText(address, options, timesMore - 1) : "";
 }

@@ -2,7 +2,7 @@ import type { FunctionComponent, ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { hand } from "../../tests/hand.ts";
-import { openHeader } from "./grid/menus/gridDialogs.ts";
+import { openHeaderCustomization } from "./grid/menus/gridDialogs.ts";
 import "./main.tsx";
 
 const { createView, mount, unmount, states, containers, dialogs } = EmbeddedViews;
@@ -203,7 +203,10 @@ test("what one widget's header says is not drawn for the next one in the same wi
   const open = (widgetId: number) => {
     const widgetRecord = { get: () => undefined, getPath: () => undefined };
     const header = { dateSetupIndex: 0, dateSetupId: 1 };
-    openHeader({ grid: { host: { widgetId, widgetRecord } }, target: { header } } as never);
+    openHeaderCustomization({
+      grid: { host: { widgetId, widgetRecord } },
+      target: { header },
+    } as never);
   };
   const own = page.getByRole("radio", { name: "User Defined" }).first();
   open(1);

@@ -3,7 +3,7 @@ import "./styles/base.css";
 import "../shared/ui/design.css";
 import "./styles/design.css";
 import { ignoreStrayKeys } from "../shared/ui/input/keys.ts";
-import { endSwipes } from "../shared/ui/input/swipes.ts";
+import { endInvisibleSwipes } from "../shared/ui/input/swipes.ts";
 import { ignoreStrayTaps } from "../shared/ui/input/taps.ts";
 import { createView } from "./host/createView.ts";
 import { mount, unmount } from "./host/mount.tsx";
@@ -17,7 +17,7 @@ configure({ enforceActions: "never" });
 const ours = ".embedded-view:not(.holds-page-widgets)";
 ignoreStrayTaps(ours);
 ignoreStrayKeys(ours);
-endSwipes(ours);
+endInvisibleSwipes(ours);
 
 /** The host page finds this object as the global `EmbeddedViews`. */
 const embeddedViews = {

@@ -4,8 +4,8 @@ import { ExceptionColumns } from "./exceptions/ExceptionColumns.ts";
 import { makeColumnDef } from "./grid/columns/buildGridColumnDefs.ts";
 import { GridWidget } from "./grid/GridWidget.ts";
 import { selectMember } from "./grid/members/selectMember.ts";
-import { openHeader } from "./grid/menus/gridDialogs.ts";
-import { aimAtColumn } from "./grid/menus/MenuTarget.ts";
+import { openHeaderCustomization } from "./grid/menus/gridDialogs.ts";
+import { columnMenuTarget } from "./grid/menus/MenuTarget.ts";
 import { GridLine } from "./grid/rows/GridLine.ts";
 import { GridPrecision } from "./grid-dialogs/precision/GridPrecision.ts";
 import { MultiSort } from "./grid-dialogs/sort/MultiSort.ts";
@@ -50,7 +50,7 @@ const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
   },
   sorts: () => {
     const sort = new MultiSort({});
-    return () => leave(sort, () => sort.requestUpdateSorts(1, "7"));
+    return () => leave(sort, () => sort.saveSorts(1, "7"));
   },
   trends: () => {
     const setup = new SparklineSetup(about);
@@ -158,13 +158,13 @@ const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = 
   },
   "a menu": (grid) => {
     grid.menu.openForColumn(PLACE.def, BUTTON);
-    return () => grid.menu.choose({ text: "Remove", act: () => void grid.sortBy(PLACE.def) });
+    return () => grid.menu.choose({ text: "Remove", act: () => void grid.toggleSort(PLACE.def) });
   },
   "the window for a header": (grid) => {
     const createEmbeddedDialog = vi.fn();
     vi.stubGlobal("EmbeddedDialogCreator", { createEmbeddedDialog });
     vi.stubGlobal("EmbeddedViews", { dialogs: {} });
-    openHeader({ grid, target: aimAtColumn(grid, PLACE.def), beside: BUTTON });
+    openHeaderCustomization({ grid, target: columnMenuTarget(grid, PLACE.def), beside: BUTTON });
     const [, { onSave }] = createEmbeddedDialog.mock.lastCall ?? [];
     return () => onSave(0, {}).catch(({ message }: RequestFailure) => expect(message).toBe("Left"));
   },

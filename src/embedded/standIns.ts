@@ -13,28 +13,28 @@ const READY = "embeddedviewsready";
 
 const makers = new WeakMap<object, (views: Views) => unknown>();
 
-function standFor(make: (views: Views) => unknown): object {
+function makeStandIn(make: (views: Views) => unknown): object {
   const standIn = {};
   makers.set(standIn, make);
   return standIn;
 }
 
 /** Returns the real view for a placeholder, and anything else unchanged. */
-function find(views: Views, given: unknown): never {
+function resolveStandIn(views: Views, given: unknown): never {
   return (makers.get(given as object)?.(views) ?? given) as never;
 }
 
 /** A view that will be mounted as soon as the real views have loaded. */
-interface Awaited {
+interface AwaitedView {
   readonly view: unknown;
   /** Records the events that the page fires until then. */
   readonly missed: PageListener;
 }
 
 /** Returns the object that pages find as `EmbeddedViews` until the real views have loaded. */
-export function standInFor(coming: Promise<Views>): Views {
+export function makeViewsStandIn(coming: Promise<Views>): Views {
   let views: Views | undefined;
-  const awaited = new Map<Element, Awaited>();
+  const awaited = new Map<Element, AwaitedView>();
   const drop = (target: Element) => {
     awaited.get(target)?.missed.end();
     awaited.delete(target);
@@ -42,11 +42,15 @@ export function standInFor(coming: Promise<Views>): Views {
 
   const createView = (view: unknown, properties: never, ...children: unknown[]) => {
     const make = (come: Views) =>
-      come.createView(find(come, view), properties, ...children.map((child) => find(come, child)));
-    return views ? make(views) : standFor(make);
+      come.createView(
+        resolveStandIn(come, view),
+        properties,
+        ...children.map((child) => resolveStandIn(come, child)),
+      );
+    return views ? make(views) : makeStandIn(make);
   };
   const mount = (view: unknown, target: Element) => {
-    if (views) return views.mount(find(views, view), target);
+    if (views) return views.mount(resolveStandIn(views, view), target);
     const { missed = new PageListener() } = awaited.get(target) ?? {};
     awaited.set(target, { view, missed });
   };
@@ -61,7 +65,7 @@ export function standInFor(coming: Promise<Views>): Views {
     for (const [target, { view, missed }] of awaited) {
       drop(target);
       try {
-        come.mount(find(come, view), target, missed.latest);
+        come.mount(resolveStandIn(come, view), target, missed.latest);
       } catch (error) {
         reportError(error);
       }
@@ -74,7 +78,7 @@ export function standInFor(coming: Promise<Views>): Views {
     Reflect.get({ ...come.states, ...come.containers, ...come.dialogs }, name);
   const named = new Proxy(
     {},
-    { get: (_, name) => (views ? lookUp(views, name) : standFor((come) => lookUp(come, name))) },
+    { get: (_, name) => (views ? lookUp(views, name) : makeStandIn((come) => lookUp(come, name))) },
   ) as Views["states"] & Views["containers"] & Views["dialogs"];
   return {
     ...lasting,
@@ -90,14 +94,14 @@ export function standInFor(coming: Promise<Views>): Views {
 /** Listens to the events for views that are still loading, and keeps the last one of each kind. */
 class PageListener {
   readonly latest: Partial<PageEvents> = {};
-  // Repeats `findBus` of the views: importing it would add the views' code to the loader.
+  // Repeats `findEventBus` of the views: importing it would add the views' code to the loader.
   readonly #bus = globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
   readonly #ends: Readonly<Record<keyof PageEvents, () => void>> = {
-    dashboardimportchanged: this.#hear("dashboardimportchanged"),
-    viewportresized: this.#hear("viewportresized"),
+    dashboardimportchanged: this.#listen("dashboardimportchanged"),
+    viewportresized: this.#listen("viewportresized"),
   };
 
-  #hear<Name extends keyof PageEvents>(name: Name): () => void {
+  #listen<Name extends keyof PageEvents>(name: Name): () => void {
     const take = (...event: PageEvents[Name]) => {
       this.latest[name] = event;
     };

@@ -1,9 +1,9 @@
-import { describeBenchmarked } from "./benchmarking/benchmarkingOptions.ts";
+import { listBenchmarkingValues } from "./benchmarking/benchmarkingOptions.ts";
 import { AppState } from "./host/AppState.tsx";
 import { ImportStateProvider } from "./import-dashboard/ImportStateProvider.tsx";
 import { QuickActionState } from "./quick-actions/QuickActionState.tsx";
 import { WidgetState } from "./widget/WidgetState.tsx";
-import { later } from "./window/later.tsx";
+import { lazyView } from "./window/lazyView.tsx";
 
 /* All views, by the names that host pages use. The code of most views is loaded when they are first drawn. */
 
@@ -12,9 +12,9 @@ export const states = {
   AppState,
   WidgetState,
   QuickActionState,
-  GridState: later(() => import("./grid/GridContainer.tsx"), "GridStateProvider"),
-  MultiSortState: later(() => import("./grid-dialogs/sort/MultiSortView.tsx"), "MultiSortState"),
-  DynamicFilterState: later(
+  GridState: lazyView(() => import("./grid/GridContainer.tsx"), "GridStateProvider"),
+  MultiSortState: lazyView(() => import("./grid-dialogs/sort/MultiSortView.tsx"), "MultiSortState"),
+  DynamicFilterState: lazyView(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterState",
     // A new filter has no id until it is saved.
@@ -22,31 +22,31 @@ export const states = {
   ),
   // Not loaded later, because it must hear the page's events while its view is loading.
   ImportState: ImportStateProvider,
-  MergeCollectionState: later(
+  MergeCollectionState: lazyView(
     () => import("./merging/MergeCollectionsView.tsx"),
     "MergeCollectionState",
     ({ collections }) => [collections],
   ),
-  ImageManagerState: later(() => import("./image-manager/ImageLibrary.tsx"), "ImageLibrary"),
+  ImageManagerState: lazyView(() => import("./image-manager/ImageLibrary.tsx"), "ImageLibrary"),
 };
 
 /** Views that are part of the page, not dialogs. */
 export const containers = {
-  DynamicLayout: later(() => import("./dynamic-layout/DynamicLayout.tsx"), "DynamicLayout"),
-  GridContainer: later(() => import("./grid/GridContainer.tsx"), "GridContainer"),
-  TrellisChartContainer: later(
+  DynamicLayout: lazyView(() => import("./dynamic-layout/DynamicLayout.tsx"), "DynamicLayout"),
+  GridContainer: lazyView(() => import("./grid/GridContainer.tsx"), "GridContainer"),
+  TrellisChartContainer: lazyView(
     () => import("./trellis/TrellisChartContainer.tsx"),
     "TrellisChartContainer",
   ),
-  QuickActionPicker: later(
+  QuickActionPicker: lazyView(
     () => import("./quick-actions/QuickActionPicker.tsx"),
     "QuickActionPicker",
   ),
-  QuickExpressions: later(
+  QuickExpressions: lazyView(
     () => import("./quick-expressions/QuickExpressions.tsx"),
     "QuickExpressions",
   ),
-  DynamicFilterBuilderBody: later(
+  DynamicFilterBuilderBody: lazyView(
     () => import("./dynamic-filters/DynamicFilterBuilderBody.tsx"),
     "DynamicFilterBuilderBody",
   ),
@@ -57,7 +57,7 @@ export const containers = {
  * others, the dialog is about something else, and starts again.
  */
 export const dialogs = {
-  HeaderCustomizationDialog: later(
+  HeaderCustomizationDialog: lazyView(
     () => import("./grid-dialogs/header/HeaderCustomizationDialog.tsx"),
     "HeaderCustomizationDialog",
     ({ previousCustomHeaderConfig, appliedFilters, dateSetupId }) => [
@@ -66,21 +66,21 @@ export const dialogs = {
       dateSetupId,
     ],
   ),
-  GridPrecisionDialog: later(
+  GridPrecisionDialog: lazyView(
     () => import("./grid-dialogs/precision/GridPrecisionDialog.tsx"),
     "GridPrecisionDialog",
   ),
-  MultiSortView: later(() => import("./grid-dialogs/sort/MultiSortView.tsx"), "MultiSortView"),
-  TemporalOverrideView: later(
+  MultiSortView: lazyView(() => import("./grid-dialogs/sort/MultiSortView.tsx"), "MultiSortView"),
+  TemporalOverrideView: lazyView(
     () => import("./grid-dialogs/time-frames/TemporalOverrideView.tsx"),
     "TemporalOverrideView",
   ),
-  SparklineSetupDialog: later(
+  SparklineSetupDialog: lazyView(
     () => import("./grid-dialogs/sparkline/SparklineSetupDialog.tsx"),
     "SparklineSetupDialog",
     ({ sparkLineOptions }) => [sparkLineOptions],
   ),
-  DateDisplayDialog: later(
+  DateDisplayDialog: lazyView(
     () => import("./grid-dialogs/date-display/DateDisplayDialog.tsx"),
     "DateDisplayDialog",
     ({ dateDescription, dateDetailed, dateIncludeDayOfWeek }) => [
@@ -89,59 +89,59 @@ export const dialogs = {
       dateIncludeDayOfWeek,
     ],
   ),
-  EditExceptionColumnsDialog: later(
+  EditExceptionColumnsDialog: lazyView(
     () => import("./exceptions/EditExceptionColumnsDialog.tsx"),
     "EditExceptionColumnsDialog",
   ),
-  ExceptionChartDrillingDialog: later(
+  ExceptionChartDrillingDialog: lazyView(
     () => import("./exceptions/ExceptionChartDrillingDialog.tsx"),
     "ExceptionChartDrillingDialog",
   ),
-  WidgetLinkingView: later(
+  WidgetLinkingView: lazyView(
     () => import("./widget-linking/WidgetLinkingView.tsx"),
     "WidgetLinkingView",
     ({ widgetLinkingData }) => [widgetLinkingData],
   ),
-  ContentEditor: later(() => import("./content-editor/ContentEditor.tsx"), "ContentEditor"),
-  ContentEditorDialog: later(
+  ContentEditor: lazyView(() => import("./content-editor/ContentEditor.tsx"), "ContentEditor"),
+  ContentEditorDialog: lazyView(
     () => import("./content-editor/ContentEditorDialog.tsx"),
     "ContentEditorDialog",
     ({ content }) => [content],
   ),
-  FiltersDialogView: later(
+  FiltersDialogView: lazyView(
     () => import("./recipient-filters/FiltersDialogView.tsx"),
     "FiltersDialogView",
     ({ initialFilterItemsArray }) => [initialFilterItemsArray ?? []],
   ),
-  ImageManagerDialog: later(
+  ImageManagerDialog: lazyView(
     () => import("./image-manager/ImageManagerDialog.tsx"),
     "ImageManagerDialog",
     ({ originalSelectedImage }) => [originalSelectedImage],
   ),
-  ImageManagerRenameView: later(
+  ImageManagerRenameView: lazyView(
     () => import("./image-manager/rename/ImageManagerRenameView.tsx"),
     "ImageManagerRenameView",
     ({ imageNode }) => [imageNode],
   ),
-  ImportFromDashboardDialog: later(
+  ImportFromDashboardDialog: lazyView(
     () => import("./import-dashboard/ImportFromDashboardDialog.tsx"),
     "ImportFromDashboardDialog",
   ),
-  MergeCollectionsView: later(
+  MergeCollectionsView: lazyView(
     () => import("./merging/MergeCollectionsView.tsx"),
     "MergeCollectionsView",
   ),
-  AdvancedBenchmarkingDialog: later(
+  AdvancedBenchmarkingDialog: lazyView(
     () => import("./benchmarking/AdvancedBenchmarkingDialog.tsx"),
     "AdvancedBenchmarkingDialog",
-    ({ filter }) => describeBenchmarked(filter),
+    ({ filter }) => listBenchmarkingValues(filter),
   ),
-  AdvancedLookupCompareView: later(
+  AdvancedLookupCompareView: lazyView(
     () => import("./lookups/AdvancedLookupCompareView.tsx"),
     "AdvancedLookupCompareView",
     ({ initialSelectedLookupId }) => [initialSelectedLookupId],
   ),
-  DiagnosticsDialog: later(
+  DiagnosticsDialog: lazyView(
     () => import("./diagnostics/DiagnosticsDialog.tsx"),
     "DiagnosticsDialog",
   ),

@@ -50,7 +50,7 @@ test("one sign-in after another asks once a minute, and nobody asks after a logo
   entrance.session.logout({ isFromUser: false });
   login.password = "demo";
   await login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   expect(await askedInAMinute()).toBe(1);
 
   entrance.session.logout({ isFromUser: true });
@@ -120,7 +120,7 @@ test("the device is made known, and hears of an alert once, also after a second 
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   await expect.poll(listening).toBe(2);
   const app = client.app;
   if (!app) throw new Error("The user is not signed in.");
@@ -157,12 +157,12 @@ test("an alert that is tapped while nobody is signed in opens after the sign-in"
   const { device, server } = first;
   device.page.replace(null, hash);
   first.client.entrance.user.rememberMe = false;
-  await first.client.entrance.store.save();
+  await first.client.entrance.userStore.save();
   const { client } = await openClient({ device, server });
   client.login.userName = "demo";
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   await expect.poll(() => client.app?.dashboards.current?.widgetAlert).toBeDefined();
 });
 
@@ -219,13 +219,13 @@ test.each(["online", "resume"] as const)(
     const { device, server } = await startClient();
     const listeners = () => server.requestsFor("api/alerts/events").length;
     await expect.poll(listeners).toBe(1);
-    device.life.fireEvent("pause");
+    device.lifecycle.fireEvent("pause");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
     vi.spyOn(Math, "random").mockReturnValue(0.9);
     server.goDark();
     await vi.advanceTimersByTimeAsync(10 * 60_000);
     server.goLight();
-    device.life.fireEvent(event);
+    device.lifecycle.fireEvent(event);
     await vi.advanceTimersByTimeAsync(1000);
     expect(listeners()).toBe(2);
   },
@@ -239,7 +239,7 @@ test("who comes back to the client sees what was read elsewhere", async () => {
   await history.populate();
   await history.markOpened(history.notifications[0] ?? { id: "" });
   const { unreadCount } = app.alerts;
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await expect.poll(() => app.alerts.unreadCount).toBe(unreadCount - 1);
 });
 
@@ -252,7 +252,7 @@ test("an alert that stands in no list still says what it is about", async () => 
       auxiliaryNotificationHistoryDetail: { subjectText: "Sales", message: "Below 10" },
     },
   });
-  app.alerts.view("run");
+  app.alerts.openFromRoute("run");
   await expect.poll(() => app.dashboards.current?.widgetAlert).toBeDefined();
   expect(app.dashboards.current?.widgetAlert).toMatchObject({
     subject: "Sales",
@@ -272,7 +272,7 @@ test("the question whether to go to another server stays open when the marking f
     },
   });
   server.fail("api/notifications/markasread", { status: 500 });
-  app.alerts.view("run");
+  app.alerts.openFromRoute("run");
   await expect.poll(() => messages.box?.message).toContain("https://other.test");
   await expect.poll(() => server.requestsFor(COUNT).length).toBeGreaterThan(1);
   expect(messages.box?.message).toContain("https://other.test");

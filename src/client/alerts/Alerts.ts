@@ -1,23 +1,23 @@
-import { Latest } from "../../shared/core/Latest.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
-import { describeSearch } from "./describeSearch.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
+import { notificationSearchFields } from "./notificationSearchFields.ts";
 import { openAlert } from "./openAlert.ts";
 import { receivePushAlerts } from "./push/receivePushAlerts.ts";
 
 const MAX_SHOWN = 99;
-const USUAL_INTERVAL_MS = 30 * 60_000;
-const SHORTEST_INTERVAL_MS = 60_000;
+const DEFAULT_INTERVAL_MS = 30 * 60_000;
+const MIN_INTERVAL_MS = 60_000;
 /** A timer with a longer interval would fire continuously. */
-const LONGEST_INTERVAL_MS = 2 ** 31 - 1;
+const MAX_INTERVAL_MS = 2 ** 31 - 1;
 
 /** The alerts that the server has sent to the user. */
 export class Alerts {
   readonly #app: App;
-  readonly #running = new Latest();
-  readonly #counting = new Latest();
+  readonly #running = new LatestRequest();
+  readonly #counting = new LatestRequest();
   readonly history: NotificationHistory;
   unreadCount = 0;
 
@@ -40,22 +40,22 @@ export class Alerts {
     if (!features.hasFeature("notify")) return;
     session.events.on("userlogout", this.stop, signal);
     // The user may have read some alerts on another device.
-    device.life.on("resume", this.catchUp, signal);
-    this.catchUp();
-    const timer = setInterval(this.catchUp, this.#intervalMs);
+    device.lifecycle.on("resume", this.refresh, signal);
+    this.refresh();
+    const timer = setInterval(this.refresh, this.#intervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
   }
 
   /** Call when the client may have missed alerts. */
-  catchUp(): void {
+  refresh(): void {
     void this.pollUnreadAlertCount();
     void this.history.refresh();
   }
 
   stop(): void {
-    this.#running.end();
-    this.#counting.end();
+    this.#running.abort();
+    this.#counting.abort();
   }
 
   /** Loads the number of unread alerts. Without an answer, the badges stay as they are. */
@@ -63,7 +63,7 @@ export class Alerts {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
     const answer = await connection.requestService(path, {
-      json: { ...describeSearch(this.#app), auxiliaryDataSearch: { isRead: false } },
+      json: { ...notificationSearchFields(this.#app), auxiliaryDataSearch: { isRead: false } },
       mask: false,
       signal: this.#counting.next(),
     });
@@ -73,12 +73,12 @@ export class Alerts {
 
   /** Aborts a running request for the number, because `count` is newer than its answer. */
   setUnreadCount(count: number): void {
-    this.#counting.end();
+    this.#counting.abort();
     this.unreadCount = count;
   }
 
   /** Opens the history, or the alert whose run and result group are in the address. */
-  view(argument: string): void {
+  openFromRoute(argument: string): void {
     const [jobRunHistoryId, resultGroupId] = argument.split("/").map(decodeUri);
     if (jobRunHistoryId) {
       void openAlert(this.#app, { jobRunHistoryId, resultGroupId });
@@ -94,7 +94,7 @@ export class Alerts {
   get #intervalMs(): number {
     const { alerts } = this.#app.session.response?.serverConfig ?? {};
     const seconds = alerts?.unreadCountPollingIntervalSeconds;
-    if (!seconds) return USUAL_INTERVAL_MS;
-    return Math.min(Math.max(seconds * 1000, SHORTEST_INTERVAL_MS), LONGEST_INTERVAL_MS);
+    if (!seconds) return DEFAULT_INTERVAL_MS;
+    return Math.min(Math.max(seconds * 1000, MIN_INTERVAL_MS), MAX_INTERVAL_MS);
   }
 }

@@ -1,10 +1,10 @@
-import { searchFor } from "../../shared/core/fold.ts";
+import { makeSearchFilter } from "../../shared/core/normalizeForSearch.ts";
 import {
   type Reader,
-  readFlag,
-  readMoment,
+  readBoolean,
+  readDateTime,
   readObject,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import { formatDate } from "../../shared/text/dateFormats.ts";
 
@@ -31,16 +31,16 @@ export interface NotificationDay {
 }
 
 const readers = {
-  id: readWord,
-  notificationDetailId: readWord,
-  jobRunHistoryId: readWord,
-  jobDetailId: readWord,
-  resultGroupId: readWord,
-  subjectText: readWord,
-  message: readWord,
-  userName: readWord,
-  sentOn: readMoment,
-  isRead: readFlag,
+  id: readTextOrNumber,
+  notificationDetailId: readTextOrNumber,
+  jobRunHistoryId: readTextOrNumber,
+  jobDetailId: readTextOrNumber,
+  resultGroupId: readTextOrNumber,
+  subjectText: readTextOrNumber,
+  message: readTextOrNumber,
+  userName: readTextOrNumber,
+  sentOn: readDateTime,
+  isRead: readBoolean,
 };
 
 export const readNotification: Reader<AlertNotification> = readObject<AlertNotification>(
@@ -49,7 +49,7 @@ export const readNotification: Reader<AlertNotification> = readObject<AlertNotif
 );
 
 /** The notification that is part of an alert's run. If it isn't in the user's list, it has no id. */
-export const readMessage = readObject<Partial<AlertNotification>>(readers);
+export const readPartialNotification = readObject<Partial<AlertNotification>>(readers);
 
 export function newestFirst(
   notifications: readonly AlertNotification[],
@@ -86,7 +86,7 @@ export function findNotifications(
   text: string,
 ): readonly AlertNotification[] {
   if (text === "") return notifications;
-  const isFound = searchFor(text);
+  const isFound = makeSearchFilter(text);
   return notifications.filter((notification) => {
     const { subjectText = "", message = "" } = notification;
     return isFound([subjectText, message, timeOf(notification), dayOf(notification)].join(""));

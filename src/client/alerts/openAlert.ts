@@ -1,13 +1,13 @@
 import {
   type Reader,
-  readAmount,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { App } from "../app/App.ts";
 import type { Answer } from "../connection/Connection.ts";
-import { type AlertNotification, readMessage } from "./notifications.ts";
+import { type AlertNotification, readPartialNotification } from "./notifications.ts";
 
 export interface AlertRun {
   readonly jobRunHistoryId?: string | undefined;
@@ -32,21 +32,21 @@ interface WidgetAlertJobDetail {
 }
 
 const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
-  jobName: readWord,
+  jobName: readTextOrNumber,
   auxiliaryJobHistoryDetail: readObject({
     dashboardUrl: readText,
     widgetAlertJobDetail: readObject<WidgetAlertJobDetail>({
-      widgetId: readAmount,
+      widgetId: readNumber,
       criteriaFormula: (given) => given ?? undefined,
     }),
   }),
-  auxiliaryNotificationHistoryDetail: readMessage,
+  auxiliaryNotificationHistoryDetail: readPartialNotification,
 });
 
 /** Opens the dashboard of an alert, with the alert's widget enlarged to the whole page. */
 export async function openAlert(app: App, run: AlertRun): Promise<void> {
   const { alerts, messages, routes, texts } = app;
-  const isNamedByAddress = routes.isAwaited;
+  const isNamedByAddress = routes.isLoading;
   const answer = await askJobHistory(app, run);
   // The address still names the alert, so it opens in the next session.
   if (!answer.ok && answer.message === "") return;
@@ -71,7 +71,7 @@ async function askJobHistory(
   if (!jobRunHistoryId) return { ok: true, data: null };
   const names = [jobRunHistoryId, user.userName, ...(resultGroupId ? [resultGroupId] : [])];
   const path = `api/jobs/history/${names.map(encodeURIComponent).join("/")}/`;
-  return connection.requestService(path, pages.expect());
+  return connection.requestService(path, pages.nextRequestOptions());
 }
 
 async function openDashboard(app: App, history: JobHistory): Promise<void> {

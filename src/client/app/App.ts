@@ -7,10 +7,10 @@ import { Catalogue } from "../catalogue/Catalogue.ts";
 import type { Connection } from "../connection/Connection.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Features } from "../connection/Features.ts";
+import type { MainPageState } from "../connection/MainPageState.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import type { Session } from "../connection/session/Session.ts";
 import type { User } from "../connection/User.ts";
-import type { Viewport } from "../connection/Viewport.ts";
 import { Dashboards } from "../dashboard/Dashboards.ts";
 import type { Device } from "../device/Device.ts";
 import { Filters } from "../filters/Filters.ts";
@@ -20,8 +20,8 @@ import { Offline } from "../offline/Offline.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
 import { Links, routeTo } from "./links/Links.ts";
-import { OwnHistory } from "./OwnHistory.ts";
 import { routeTable } from "./routeTable.ts";
+import { UserHistory } from "./UserHistory.ts";
 
 /** The client of a signed-in user, or of one who works offline. Each feature has a field. */
 export class App {
@@ -33,7 +33,7 @@ export class App {
   readonly connection: Connection;
   readonly features: Features;
   readonly session: Session;
-  readonly viewport: Viewport;
+  readonly mainPage: MainPageState;
   /** Panels wait until the user has closed the help topic that covers the page. */
   readonly layers = new FloatingLayers(() => this.home.help.topic !== undefined);
   readonly routes: Routes;
@@ -47,7 +47,7 @@ export class App {
   readonly alerts: Alerts;
   readonly home: Home;
   readonly #closing = new AbortController();
-  #isFilled = false;
+  #hasLoadedPages = false;
 
   constructor(entrance: Entrance) {
     this.entrance = entrance;
@@ -58,11 +58,11 @@ export class App {
     this.connection = entrance.connection;
     this.features = entrance.features;
     this.session = entrance.session;
-    this.viewport = entrance.viewport;
-    const history = new OwnHistory(entrance, () => this.wayBack, this.closed);
-    const leave = (go: () => void) => this.pages.leave(go);
+    this.mainPage = entrance.mainPage;
+    const history = new UserHistory(entrance, () => this.wayBack, this.closed);
+    const leave = (go: () => void) => this.pages.leaveIfConfirmed(go);
     // Must be added before the listener of `Routes`. Otherwise, this would close messages of the next page.
-    history.moved.on("moved", this.leavePage, this.closed);
+    history.moved.on("moved", this.closeOverlays, this.closed);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
     this.links = new Links(entrance, () => this);
@@ -76,12 +76,16 @@ export class App {
     this.device.page.moved.on("moved", () => this.home.help.closeTopic(), this.closed);
     this.pages.events.on("shown", this.#onShown, this.closed);
     this.pages.events.on("left", this.#onLeft, this.closed);
-    this.catalogue.own.events.on("loaded", this.home.onOwnLoaded, this.closed);
-    this.session.events.on("renewed", this.#goOn, this.closed);
-    this.device.life.on("pause", this.pages.remember, this.closed);
-    this.device.life.on("unload", this.pages.remember, this.closed);
-    this.device.life.on("resume", this.home.catchUp, this.closed);
-    this.viewport.events.on("login", this.#closeLayers, this.closed);
+    this.catalogue.userDashboards.events.on(
+      "loaded",
+      this.home.onUserDashboardsLoaded,
+      this.closed,
+    );
+    this.session.events.on("renewed", this.#onReconnected, this.closed);
+    this.device.lifecycle.on("pause", this.pages.saveToHistory, this.closed);
+    this.device.lifecycle.on("unload", this.pages.saveToHistory, this.closed);
+    this.device.lifecycle.on("resume", this.home.refreshOnResume, this.closed);
+    this.mainPage.events.on("login", this.#closeLayers, this.closed);
   }
 
   /** Aborts when the user has left. This ends all listeners, timers and requests of this app. */
@@ -94,29 +98,29 @@ export class App {
   }
 
   /** Opens the page in the address, or the user's start page. */
-  enter(): void {
-    const { alerts, home, session, viewport } = this;
-    const isHere = this.#isFilled && viewport.active === "home" && !viewport.isOfflineMode;
+  openFirstPage(): void {
+    const { alerts, home, session, mainPage } = this;
+    const isHere = this.#hasLoadedPages && mainPage.active === "home" && !mainPage.isOfflineMode;
     // After a lost connection, everything that is open stays as it was.
     if (isHere && session.response) {
-      this.#goOn(session.response);
+      this.#onReconnected(session.response);
       return;
     }
-    viewport.show("home");
+    mainPage.show("home");
     if (session.isLoggedIn) alerts.start();
-    if (viewport.isOfflineMode) this.#goOffline();
-    else this.#start();
+    if (mainPage.isOfflineMode) this.#goOffline();
+    else this.#openStartPage();
     // The other pages are also loaded if the user has signed in on an offline page and stays there.
     if (!session.isLoggedIn) return;
-    if (session.response) home.settings.welcome(session.response);
-    void home.help.visit("home");
-    if (this.#isFilled) return;
-    this.#isFilled = true;
-    void home.refresh();
+    if (session.response) home.settings.onSignedIn(session.response);
+    void home.help.showTopicOnFirstVisit("home");
+    if (this.#hasLoadedPages) return;
+    this.#hasLoadedPages = true;
+    void home.loadAfterSignIn();
   }
 
   close(): void {
-    this.dashboards.leave();
+    this.dashboards.closeCurrent();
     this.alerts.stop();
     void this.device.push.clear();
     this.#closing.abort();
@@ -126,15 +130,15 @@ export class App {
     const { pages, routes } = this;
     const go = () => {
       this.#closeLayers();
-      if (routes.route.startsWith("offline")) routes.run();
+      if (routes.route.startsWith("offline")) routes.openCurrentRoute();
       else routes.go("offline");
     };
-    pages.leave(go, this.#stayOnline);
+    pages.leaveIfConfirmed(go, this.#stayOnline);
   }
 
-  #start(): void {
+  #openStartPage(): void {
     const path = this.session.response?.defaultDashboardPath?.trim();
-    if (!path || !this.routes.isAtStart) this.routes.run();
+    if (!path || !this.routes.isAtStart) this.routes.openCurrentRoute();
     else if (path.endsWith("/")) this.routes.redirect(`dashboards/${encodeURIComponent(path)}`);
     else this.routes.redirect(routeTo(path.endsWith(".dash") ? { dashboardFile: path } : { path }));
   }
@@ -143,12 +147,14 @@ export class App {
     if (page !== "dashboardView") return;
     const { current } = this.dashboards;
     // The server doesn't know that a copy on the device was opened.
-    this.catalogue.own.noteOpened(current?.isOffline ? undefined : current?.description.id);
-    void this.home.help.visit("dashboard");
+    this.catalogue.userDashboards.markAsRecent(
+      current?.isOffline ? undefined : current?.description.id,
+    );
+    void this.home.help.showTopicOnFirstVisit("dashboard");
   };
 
   readonly #onLeft = (page: PageName): void => {
-    if (page === "dashboardView") this.dashboards.leave();
+    if (page === "dashboardView") this.dashboards.closeCurrent();
     if (page === "settingsTab") this.home.settings.reset();
     if (page === "homeTab") this.home.search.close();
     if (page === "offlineTab") this.offline.saved.stopChoosing();
@@ -161,15 +167,15 @@ export class App {
    */
   get wayBack(): (() => void) | undefined {
     // While another page is loading, going back cancels that, and `leavePage` closes its messages.
-    if (this.routes.isAwaited) return undefined;
+    if (this.routes.isLoading) return undefined;
     const stay = () => undefined;
     const { box, closeBox } = this.messages;
     // A message that must be answered blocks the back button.
     if (box) return box.isFirm ? stay : closeBox;
     const { current } = this.dashboards;
     // Unfinished work waits behind the sign-in page, so the back button must not leave its page.
-    if (this.viewport.active === "login") {
-      return current?.isUnfinished ? stay : undefined;
+    if (this.mainPage.active === "login") {
+      return current?.hasUnfinishedWork ? stay : undefined;
     }
     return (
       this.layers.dismissUppermost ??
@@ -187,21 +193,21 @@ export class App {
    * client tries to renew the lost one.
    */
   readonly #stayOnline = (): void => {
-    this.viewport.isOfflineMode = false;
-    void this.entrance.guard.check();
+    this.mainPage.isOfflineMode = false;
+    void this.entrance.guard.checkSession();
   };
 
   /** Called when the connection is back. Loads what could not be loaded without a connection. */
-  readonly #goOn = (response: LoginResponse, { isNew } = { isNew: true }): void => {
-    this.home.settings.welcome(response);
+  readonly #onReconnected = (response: LoginResponse, { isNew } = { isNew: true }): void => {
+    this.home.settings.onSignedIn(response);
     // If the session is not new, this is the response to the old sign-in. Its filter sets may have changed
     // since.
-    if (isNew) this.filters.saved.refill(response.userFilterSets);
+    if (isNew) this.filters.saved.replaceList(response.userFilterSets);
     this.alerts.start();
     if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
-    if (this.routes.isAwaited) this.#goOnToPage(isNew);
-    else if (this.pages.shown === "failedPage") this.routes.run();
-    else this.dashboards.current?.resume();
+    if (this.routes.isLoading) this.#openPendingPage(isNew);
+    else if (this.pages.shown === "failedPage") this.routes.openCurrentRoute();
+    else this.dashboards.current?.onReconnected();
   };
 
   /**
@@ -209,9 +215,9 @@ export class App {
    * be there: the timeout lets that open the page first. In a new session, a new request replaces the old one
    * at once. Otherwise, both would be sent.
    */
-  #goOnToPage(isNew: boolean): void {
+  #openPendingPage(isNew: boolean): void {
     const { closed, routes } = this;
-    const run = () => routes.isAwaited && !closed.aborted && routes.run();
+    const run = () => routes.isLoading && !closed.aborted && routes.openCurrentRoute();
     if (isNew) run();
     else setTimeout(run);
   }
@@ -220,7 +226,7 @@ export class App {
    * Call when something other than a tap on the page opens another one, for example a notification. Closes
    * all panels and messages, because they belong to the current page.
    */
-  readonly leavePage = (): void => {
+  readonly closeOverlays = (): void => {
     this.#closeLayers();
     const { box, closeBox } = this.messages;
     if (!box?.isFirm) closeBox();

@@ -158,10 +158,10 @@ test.each<[string, (app: App) => unknown]>([
 
 test("nothing stays open behind the sign-in, where it would keep that from reacting", async () => {
   const { app } = await show();
-  app.home.settings.welcome({ instanceId: "1", passwordResetMsg: "Expired" });
+  app.home.settings.onSignedIn({ instanceId: "1", passwordResetMsg: "Expired" });
   app.pages.isMenuOpen = true;
   await expect.poll(() => document.querySelectorAll("dialog:modal")).toHaveLength(2);
-  app.viewport.show("login");
+  app.mainPage.show("login");
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
 });
 
@@ -173,7 +173,7 @@ test("nor does what waits there until its help is read", async () => {
   app.dashboards.current?.interaction.openFilters();
   app.locations.open();
   await expect.poll(() => app.home.help.topic).toBeDefined();
-  app.viewport.show("login");
+  app.mainPage.show("login");
   expect(app.home.help.topic).toBeUndefined();
   await expect.poll(() => document.querySelector("dialog:modal")).toBeNull();
   expect(app.dashboards.current?.interaction.openCard).toBeUndefined();
@@ -209,7 +209,7 @@ test("a password that has to be changed is no matter offline, and asked for afte
   const asked = () => document.querySelector("dialog:modal .password-expiration");
   await expect.poll(asked).not.toBeNull();
   app.session.logout({ isFromUser: false });
-  app.viewport.goOffline();
+  app.mainPage.goOffline();
   await expect.poll(() => app.pages.shown).toBe("offlineTab");
   await expect.poll(asked).toBeNull();
   app.session.resume();
@@ -232,15 +232,15 @@ test("nobody is asked for a new password under the mask of the first page", asyn
 test("no page of a designer is there to take the keys of who types a password", async () => {
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
   const pages = () => document.querySelectorAll("iframe.content-pane").length;
-  await app.dashboards.showDashboard("&dashboard=Store+Manager's+Day", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Store+Manager's+Day", { addsHistoryEntry: true });
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
   await expect.element(page.getByRole("img", { name: "Window of the Week" })).toBeInTheDocument();
   expect(pages()).toBe(0);
-  app.home.settings.expiration = undefined;
+  app.home.settings.passwordExpiration = undefined;
   await expect.poll(pages).toBeGreaterThan(0);
-  app.viewport.show("login");
+  app.mainPage.show("login");
   await expect.poll(pages).toBe(0);
-  app.viewport.show("home");
+  app.mainPage.show("home");
   await expect.poll(pages).toBeGreaterThan(0);
 });
 
@@ -341,7 +341,7 @@ test("the back gesture leads out of a folder, and the card around it stays open"
 
 test("who comes back to a dashboard goes on at the same row and column of its grid", async () => {
   const { app, device } = await show();
-  await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Grids", { addsHistoryEntry: true });
   app.home.help.closeTopic();
   const grid = () => page.getByRole("treegrid", { name: "Stores (Regular)" });
   const place = () => [grid().element().scrollLeft, grid().element().scrollTop];

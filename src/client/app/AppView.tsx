@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { ComponentType } from "react";
-import { Card, Cards } from "../../shared/ui/Cards.tsx";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { FloatingLayersProvider } from "../../shared/ui/floating/Floating.tsx";
+import { FloatingLayersProvider } from "../../shared/ui/floating/FloatingLayer.tsx";
+import { PageStack, StackedPage } from "../../shared/ui/PageStack.tsx";
 import { AlertsPage } from "../alerts/history/AlertsPage.tsx";
 import { EntryOptionsView } from "../catalogue/changes/EntryOptionsView.tsx";
 import { DashboardsPage } from "../home/DashboardsPage.tsx";
@@ -36,25 +36,25 @@ const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ 
 
 /** All pages that are available after the sign-in or offline. */
 const AppView = observer(function AppView({ app }: { app: App }) {
-  const { home, locations, pages, viewport } = app;
-  const isSeen = viewport.active === "home";
+  const { home, locations, pages, mainPage } = app;
+  const isSeen = mainPage.active === "home";
   // The loading mask of the first page would cover the dialog for a new password.
-  const isUsable = isSeen && home.shownTab !== "dummy" && !viewport.isOfflineMode;
-  const expiration = isUsable ? home.settings.expiration : undefined;
+  const isUsable = isSeen && home.shownTab !== "dummy" && !mainPage.isOfflineMode;
+  const expiration = isUsable ? home.settings.passwordExpiration : undefined;
   return (
     <FloatingLayersProvider value={app.layers}>
-      <Cards
+      <PageStack
         shown={home.shownTab}
         className={classNames("home", pages.isMenuOpen && "menu-opened")}
       >
         {Object.entries(pageViews).map(([name, PageView]) => (
-          <Card key={name} name={name} className="page">
+          <StackedPage key={name} name={name} className="page">
             <SandboxedPagesProvider value={isSeen && !expiration}>
               <PageView app={app} />
             </SandboxedPagesProvider>
-          </Card>
+          </StackedPage>
         ))}
-      </Cards>
+      </PageStack>
       <MainMenu app={app} />
       {locations.openPanel && <LocationPanelView locationPanel={locations.openPanel} />}
       <EntryOptionsView options={app.catalogue.options} />

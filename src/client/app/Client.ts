@@ -23,9 +23,9 @@ export class Client {
   /** Counts the apps, so that the views of one are never reused for the next. */
   appNumber = 0;
   /** A part of the client's code could not be loaded. */
-  lacksPart = false;
+  hasLoadingFailed = false;
   /** Settles when `App` has loaded after a sign-in, and has opened its first page. */
-  entered = Promise.resolve();
+  appOpened = Promise.resolve();
   readonly #logging: Logging;
   #loading: Promise<typeof import("./App.ts")> | undefined;
   /** The visit for which `app` was created. Undefined if the user works offline without a sign-in. */
@@ -34,17 +34,17 @@ export class Client {
   private constructor(entrance: Entrance) {
     this.entrance = entrance;
     this.#logging = new Logging(entrance);
-    this.login = new Login(entrance, () => this.#hasUnfinished);
+    this.login = new Login(entrance, () => this.#hasUnfinishedWork);
     this.links = new Links(entrance, () => this.app);
     observeFields(this);
-    const { session, viewport } = entrance;
-    session.events.on("login", this.links.takeWaitingLocation);
-    session.events.on("renewed", this.links.takeWaitingLocation);
-    session.events.on("login", this.#enter);
-    session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#leave());
-    session.events.on("loggedoutelsewhere", this.#followLogout);
-    viewport.events.on("offline", this.#enter);
-    viewport.events.on("login", this.#leaveOffline);
+    const { session, mainPage } = entrance;
+    session.events.on("login", this.links.applyPendingLocation);
+    session.events.on("renewed", this.links.applyPendingLocation);
+    session.events.on("login", this.#openApp);
+    session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#returnToLogin());
+    session.events.on("loggedoutelsewhere", this.#onLogoutElsewhere);
+    mainPage.events.on("offline", this.#openApp);
+    mainPage.events.on("login", this.#removeOfflineRoute);
     entrance.device.page.moved.on("moved", () => void this.#openLink(this.#takeLink()));
   }
 
@@ -68,46 +68,46 @@ export class Client {
 
   /** There is something to show: a page, a message or a mask. */
   get hasPage(): boolean {
-    const { mask, messages, viewport } = this.entrance;
-    return viewport.active !== "starting" || mask.isBlocking || messages.box !== undefined;
+    const { mask, messages, mainPage } = this.entrance;
+    return mainPage.active !== "starting" || mask.isBlocking || messages.box !== undefined;
   }
 
   /**
    * Call when a part of the code could not be loaded. Some browsers don't request it again until the page is
    * reloaded.
    */
-  missPart(): void {
-    this.lacksPart = true;
+  reportLoadingFailure(): void {
+    this.hasLoadingFailed = true;
   }
 
-  get #hasUnfinished(): boolean {
-    return this.app?.dashboards.current?.isUnfinished === true;
+  get #hasUnfinishedWork(): boolean {
+    return this.app?.dashboards.current?.hasUnfinishedWork === true;
   }
 
   async #openLink(link: string | undefined): Promise<void> {
-    await this.entered;
+    await this.appOpened;
     if (link) await this.links.openUrl(link);
   }
 
   #takeLink(): string | undefined {
     const { page } = this.entrance.device;
     const link = findLink(page);
-    // If `App` is open, `OwnHistory` restores the address of the current page.
+    // If `App` is open, `UserHistory` restores the address of the current page.
     if (link !== undefined && !this.app) page.replace({ page: 0 }, "");
     return link;
   }
 
-  readonly #enter = (): void => {
+  readonly #openApp = (): void => {
     const { visit } = this.entrance.session;
     // Hide the sign-in page, because loading `App` may take a while.
-    if (!this.#loading) this.entrance.viewport.show("starting");
+    if (!this.#loading) this.entrance.mainPage.show("starting");
     this.#loading ??= import("./App.ts");
-    this.entered = this.#loading.then(({ App }) => {
+    this.appOpened = this.#loading.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#visit) this.#closeApp();
       this.app ??= this.#makeApp(new App(this.entrance), visit);
-      this.app.enter();
-    }, this.missPart);
+      this.app.openFirstPage();
+    }, this.reportLoadingFailure);
   };
 
   /** The app is closed when the visit ends, so that the next user doesn't see anything of it. */
@@ -126,28 +126,28 @@ export class Client {
   }
 
   /** Removes an offline page from the address. Otherwise, the next sign-in would lead back there. */
-  readonly #leaveOffline = (): void => {
+  readonly #removeOfflineRoute = (): void => {
     const { page } = this.entrance.device;
     if (page.hash.startsWith("#offline")) page.replace({ page: 0 }, "");
   };
 
-  readonly #followLogout = (): void => {
-    const { messages, session, viewport } = this.entrance;
-    if (!this.#hasUnfinished) {
-      session.leave();
+  readonly #onLogoutElsewhere = (): void => {
+    const { messages, session, mainPage } = this.entrance;
+    if (!this.#hasUnfinishedWork) {
+      session.endVisit();
       return;
     }
     // Unfinished work waits behind the sign-in page until its owner returns. Messages are closed, because
     // another user could answer them.
     session.lock();
     messages.closeBox();
-    viewport.show("login");
+    mainPage.show("login");
   };
 
-  #leave(): void {
+  #returnToLogin(): void {
     this.#closeApp();
     // The next user must not start at this user's page.
     this.entrance.device.page.replace({ page: 0 }, "");
-    this.entrance.viewport.show("login");
+    this.entrance.mainPage.show("login");
   }
 }

@@ -21,8 +21,8 @@ test("a rooted device that its data set refuses shows nothing else, not even wha
 
 test("who thinks about a question before the first page doesn't read that the app has not loaded", async () => {
   const { client } = await openClient();
-  const { messages, texts, viewport } = client.entrance;
-  viewport.show("starting");
+  const { messages, texts, mainPage } = client.entrance;
+  mainPage.show("starting");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   void messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes);
   await render(<ClientView client={client} />);

@@ -7,11 +7,11 @@ import { LoadMaskView } from "../../shared/ui/LoadMaskView.tsx";
 import { MessageBox } from "../../shared/ui/MessageBox.tsx";
 import { TextsProvider, useTexts } from "../../shared/ui/TextsContext.tsx";
 import { Toast } from "../../shared/ui/Toast.tsx";
-import { keepText } from "../device/keepText.ts";
+import { saveText } from "../device/saveText.ts";
 import { LoginView } from "../login/LoginView.tsx";
 import type { App } from "./App.ts";
 import type { Client } from "./Client.ts";
-import { applyServerStyles, describeStart } from "./serverColours.ts";
+import { applyServerStyles, describeStartColours } from "./serverColours.ts";
 import "../../shared/ui/design.css";
 import "./client.css";
 
@@ -25,25 +25,25 @@ export async function loadAppView() {
 }
 
 /** The other pages start loading this long after the sign-in page, so that they don't slow it down. */
-const HEAD_START_MS = 300;
+const PRELOAD_DELAY_MS = 300;
 
 export const ClientView = observer(function ClientView({ client }: { client: Client }) {
-  const { device, language, mask, messages, server, texts, user, viewport } = client.entrance;
+  const { device, language, mask, messages, server, texts, user, mainPage } = client.entrance;
   const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
   // The other pages load while the user types, but not before the sign-in page is there. If that fails, it
   // only matters once the user has signed in.
-  const isSignInNext = viewport.active === "starting" && !user.userCredentialsStored;
+  const isSignInNext = mainPage.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
     if (isSignInNext) return;
     const load = () =>
       void loadAppView().then(
         (module) => setAppView(() => module.default),
-        () => app && client.missPart(),
+        () => app && client.reportLoadingFailure(),
       );
     if (app) return load();
-    const timer = setTimeout(load, HEAD_START_MS);
+    const timer = setTimeout(load, PRELOAD_DELAY_MS);
     return () => clearTimeout(timer);
   }, [app, client, isSignInNext]);
 
@@ -52,28 +52,28 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   }, [language]);
 
   const isPageShown = AppView !== undefined && app !== undefined && app.home.shownTab !== "dummy";
-  const isStarting = viewport.active !== "login" && !isPageShown;
+  const isStarting = mainPage.active !== "login" && !isPageShown;
   const { css } = server.theme;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the colours depend on `css` and the theme.
   useEffect(() => {
-    if (!isStarting) keepText(device.texts, "startColours", describeStart());
+    if (!isStarting) saveText(device.textStorage, "startColours", describeStartColours());
   }, [device, isStarting, css, user.theme]);
 
-  if (client.login.admission.isRefused) {
+  if (client.login.signInRules.isDeviceRefused) {
     return <p className="login-refused">{texts.ROOT_ACCESS_FORBIDDEN}</p>;
   }
   return (
     <TextsProvider texts={texts}>
       <ServerStyles css={css} theme={user.theme} />
-      {viewport.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
+      {mainPage.active === "login" && <LoginView login={client.login} entrance={client.entrance} />}
       {app && AppView && (
-        <div className="client-home" hidden={viewport.active !== "home"}>
+        <div className="client-home" hidden={mainPage.active !== "home"}>
           <AppView key={client.appNumber} app={app} />
         </div>
       )}
       {isStarting && (
         <Starting
-          hasFailed={client.lacksPart}
+          hasFailed={client.hasLoadingFailed}
           isHeld={mask.isBlocking || messages.box !== undefined}
           reload={client.entrance.device.page.reload}
         />
@@ -86,7 +86,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
 });
 
 /** If there is no page after this time, the user can try again. */
-const PATIENCE_MS = 15_000;
+const START_TIMEOUT_MS = 15_000;
 
 type StartingProps = { hasFailed: boolean; isHeld: boolean; reload: () => void };
 
@@ -101,7 +101,7 @@ function Starting({ hasFailed, isHeld, reload }: StartingProps) {
   useEffect(() => {
     // While a mask or message is shown, don't offer to try again. The user may be signing in elsewhere.
     if (isHeld) return setLate(false);
-    const timer = setTimeout(setLate, PATIENCE_MS, true);
+    const timer = setTimeout(setLate, START_TIMEOUT_MS, true);
     return () => clearTimeout(timer);
   }, [isHeld]);
   const isStuck = (hasFailed || isLate) && !isHeld && !isLeaving;

@@ -5,8 +5,8 @@ import { FilterPanelView } from "../filters/FilterPanelView.tsx";
 import { HeaderCard } from "../interaction/header/HeaderCard.ts";
 import { HeaderCardView } from "../interaction/header/HeaderCardView.tsx";
 import { type CardViews, cardView } from "../interaction/InteractionView.tsx";
-import { SelectionPrompt } from "../interaction/map/SelectionPrompt.ts";
-import { SelectionPromptView } from "../interaction/map/SelectionPromptView.tsx";
+import { MapSelectionPrompt } from "../interaction/map/MapSelectionPrompt.ts";
+import { MapSelectionPromptView } from "../interaction/map/MapSelectionPromptView.tsx";
 import { MemberCard } from "../interaction/member/MemberCard.ts";
 import { MemberCardView } from "../interaction/member/MemberCardView.tsx";
 import { MemberSearch } from "../interaction/search/MemberSearch.ts";
@@ -30,7 +30,7 @@ export const cardViews: CardViews = [
   cardView(KnowledgePanel, (panel) => <KnowledgePanelView knowledgePanel={panel} />),
   cardView(MemberCard, (card) => <MemberCardView card={card} />),
   cardView(MemberSearch, (search) => <MemberSearchCard search={search} />),
-  cardView(SelectionPrompt, (prompt) => <SelectionPromptView prompt={prompt} />),
+  cardView(MapSelectionPrompt, (prompt) => <MapSelectionPromptView prompt={prompt} />),
   cardView(Sharing, (sharing) => <SharingView sharing={sharing} />),
   cardView(WidgetCard, (card) => <WidgetCardView card={card} />),
 ];

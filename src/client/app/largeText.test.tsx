@@ -59,7 +59,7 @@ async function open(app: App, name: string) {
 async function chooseOffline(app: App) {
   const { current } = app.dashboards;
   if (!current) throw new Error("There is no open dashboard.");
-  const place = app.offline.choosePlace(current);
+  const place = app.offline.openFolderPicker(current);
   await place.addFolder("Filialen");
   await place.save("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
   await open(app, "offline");
@@ -137,7 +137,7 @@ test("on a phone held sideways, all of a widget lies on the screen, and above th
       ?.getBoundingClientRect();
   await expect.poll(() => boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(390);
   const [widget] = app.dashboards.current?.widgets ?? [];
-  if (widget) await app.dashboards.explore(widget);
+  if (widget) await app.dashboards.exploreWidget(widget);
   await expect.poll(() => boxOf(".ribbon-panel")?.bottom).toBeLessThanOrEqual(390);
   expect(boxOf(".dashboard-links")?.bottom).toBeLessThanOrEqual(boxOf(".ribbon-panel")?.top ?? 0);
 });

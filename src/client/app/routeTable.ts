@@ -14,19 +14,19 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     (argument, hasTurnedBack) => {
       const { guard } = app.entrance;
       if (!app.session.isLoggedIn) {
-        app.pages.forgetComing();
-        return guard.isAsking ? undefined : app.viewport.show("login");
+        app.pages.cancelLoading();
+        return guard.isAskingUser ? undefined : app.mainPage.show("login");
       }
-      app.viewport.isOfflineMode = false;
-      if (!hasTurnedBack || !app.dashboards.stay()) show(argument);
+      app.mainPage.isOfflineMode = false;
+      if (!hasTurnedBack || !app.dashboards.tryReturnToCurrent()) show(argument);
     };
   const offline =
     (show: Show): RouteHandler =>
     (argument) => {
-      if (app.session.isLocked) return app.viewport.show("login");
-      app.viewport.isOfflineMode = true;
+      if (app.session.isLocked) return app.mainPage.show("login");
+      app.mainPage.isOfflineMode = true;
       // The browser's back button may lead here from the sign-in page.
-      app.viewport.show("home");
+      app.mainPage.show("home");
       show(argument);
     };
   return {
@@ -38,13 +38,13 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       app.pages.show("offlineTab");
       void app.offline.saved.load();
     }),
-    "offline-dashboard": offline((internalId) => void app.offline.open(internalId)),
-    alerts: online((run) => app.alerts.view(run)),
+    "offline-dashboard": offline((internalId) => void app.offline.openCopy(internalId)),
+    alerts: online((run) => app.alerts.openFromRoute(run)),
     dashboards: online((reference) => {
       if (readReference(reference)) void app.dashboards.showDashboard(reference);
       else void app.catalogue.showFolder(reference);
     }),
-    spawndashboard: online((route) => void app.dashboards.spawnDashboard(route)),
+    spawndashboard: online((route) => void app.dashboards.openExploreRoute(route)),
     search: online((text) => void app.catalogue.viewSearchResults(text)),
   };
 }

@@ -2,7 +2,7 @@ import axe from "axe-core";
 import { expect, onTestFinished, test } from "vitest";
 import { cdp } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { contrastOf, readColor } from "../../shared/charts/colors.ts";
+import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Showcase } from "../../shared/ui/showcase/Showcase.tsx";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
@@ -128,7 +128,7 @@ test("who asks for more contrast sees the edges of things in any theme", async (
     row.style.cssText = "color: var(--color-line); background: var(--color-surface)";
     place.append(row);
     const { backgroundColor, color } = getComputedStyle(row);
-    const [edge, ground] = [readColor(color), readColor(backgroundColor)];
+    const [edge, ground] = [parseColor(color), parseColor(backgroundColor)];
     expect(edge && ground && contrastOf(edge, ground)).toBeGreaterThan(3);
   }
 });

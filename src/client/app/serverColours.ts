@@ -1,9 +1,9 @@
-import { contrastOf, type Rgb, readColor } from "../../shared/charts/colors.ts";
+import { contrastOf, parseColor, type Rgb } from "../../shared/charts/colors.ts";
 
 const WHITE: Rgb = { red: 255, green: 255, blue: 255 };
 const BLACK: Rgb = { red: 0, green: 0, blue: 0 };
 /** Users who prefer more contrast get it with a server's colours, too. */
-const STRONGER = `@media (prefers-contrast: more) {
+const HIGH_CONTRAST_RULES = `@media (prefers-contrast: more) {
   :root, .modal, .primary-section {
     --color-text-faint: var(--color-text-soft);
     --color-outline: var(--color-text-soft);
@@ -11,7 +11,7 @@ const STRONGER = `@media (prefers-contrast: more) {
   }
 }`;
 /** The contrast that a text needs at least (WCAG AA). */
-const READABLE = 4.5;
+const MIN_CONTRAST = 4.5;
 /** The steps in which `makeReadable` moves from one colour to the next. */
 const SHARES = [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
 
@@ -28,26 +28,26 @@ export function applyServerStyles(css: string): () => void {
   theme.textContent = css;
   const colours = document.createElement("style");
   document.head.append(theme, colours);
-  colours.textContent = describeColours();
+  colours.textContent = writeColourRules();
   // Colours that the user has chosen for the whole device take precedence.
   theme.media = colours.media = "(forced-colors: none)";
-  colourBrowser();
+  updateThemeColour();
   return () => {
     theme.remove();
     colours.remove();
-    colourBrowser();
+    updateThemeColour();
   };
 }
 
 /** Returns the colours for the next start. They are used until the server's style sheet has loaded. */
-export function describeStart(): string {
+export function describeStartColours(): string {
   const design = getComputedStyle(document.documentElement);
   const accent = design.getPropertyValue("--color-accent");
   return `--start-ground: ${design.backgroundColor}; --start-accent: ${accent}`;
 }
 
 /** Phones draw the bars around the page in this colour. */
-function colourBrowser(): void {
+function updateThemeColour(): void {
   const { backgroundColor } = getComputedStyle(document.documentElement);
   document.querySelector("meta[name=theme-color]")?.setAttribute("content", backgroundColor);
 }
@@ -55,44 +55,47 @@ function colourBrowser(): void {
 /**
  * These rules come after those of the server, which may set the colour of a text but not of its background.
  */
-function describeColours(): string {
-  const page = ask("primary-background-color", "primary-font-color");
+function writeColourRules(): string {
+  const page = readServerColours("primary-background-color", "primary-font-color");
   const surface = page.ground ?? WHITE;
-  const button = ask("secondary-background-color", "secondary-font-color", surface);
-  const section = ask("primary-section", "primary-section", surface);
+  const button = readServerColours("secondary-background-color", "secondary-font-color", surface);
+  const section = readServerColours("primary-section", "primary-section", surface);
   // This class is only used in widgets, which are white.
-  const header = ask("primary-header");
-  const message = ask("primary-background-color", "primary-alternate-font-color").text;
+  const header = readServerColours("primary-header");
+  const message = readServerColours(
+    "primary-background-color",
+    "primary-alternate-font-color",
+  ).text;
 
-  const accent = button.ground ?? own("accent");
+  const accent = button.ground ?? readDesignColour("accent");
   const side = { ground: section.ground ?? surface, text: section.text ?? page.text };
   // Some accent colours would get muddy if they were darkened until they are readable on white. If so,
   // another of the server's colours is used.
   const inks = [accent, header.ground, surface, side.ground];
-  const ink = inks.find((colour) => colour && isReadable(colour, sink(WHITE))) ?? accent;
+  const ink = inks.find((colour) => colour && isReadable(colour, sunkenColourOf(WHITE))) ?? accent;
   const isPageNamed = page.ground ?? page.text;
   const isSideNamed = isPageNamed ?? section.ground ?? section.text;
   return [
     // `.modal`: a dialog may be inside a widget's white `.paper`, but has the colours of the page.
-    write(":root, .modal", {
-      ...(isPageNamed && describeGround(surface, page.text)),
-      ...describeAccent(surface, accent),
+    writeRule(":root, .modal", {
+      ...(isPageNamed && deriveSurfaceColours(surface, page.text)),
+      ...deriveAccentColours(surface, accent),
     }),
-    write(".primary-section", {
-      ...(isSideNamed && describeGround(side.ground, side.text)),
-      ...describeAccent(side.ground, accent),
+    writeRule(".primary-section", {
+      ...(isSideNamed && deriveSurfaceColours(side.ground, side.text)),
+      ...deriveAccentColours(side.ground, accent),
     }),
-    STRONGER,
-    write(".paper", describeAccent(WHITE, ink)),
-    makeOpaque(".primary-background-color", page),
-    makeOpaque(".primary-section", section),
-    writeText(".primary-section", side),
-    writeText(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
-    writeText(".secondary-font-color", button),
-    writeText(".primary-header", header),
+    HIGH_CONTRAST_RULES,
+    writeRule(".paper", deriveAccentColours(WHITE, ink)),
+    writeOpaqueRule(".primary-background-color", page),
+    writeOpaqueRule(".primary-section", section),
+    writeTextRule(".primary-section", side),
+    writeTextRule(".primary-alternate-font-color", { ground: surface, text: message ?? page.text }),
+    writeTextRule(".secondary-font-color", button),
+    writeTextRule(".primary-header", header),
     // These texts keep the client's own colours. They suit each place, and are calculated from the server's
     // colours.
-    writeText(".primary-font-color, .orvane-dialog-title"),
+    writeTextRule(".primary-font-color, .orvane-dialog-title"),
     // The server's colour overrides the one that the button gets under the mouse, so darken the button
     // instead.
     "@media (hover: hover) { .button-primary:hover:enabled { filter: brightness(0.93); } }",
@@ -103,21 +106,27 @@ function describeColours(): string {
  * Sets the colour of a text, even if the server has a more specific rule. If the server sets no background
  * there, its text could be invisible, so the client's own colour is used.
  */
-function writeText(selector: string, { ground, text }: Partial<ReturnType<typeof ask>> = {}) {
-  const color = ground ? writeColour(chooseText(text, ground)) : "revert-layer";
+function writeTextRule(
+  selector: string,
+  { ground, text }: Partial<ReturnType<typeof readServerColours>> = {},
+) {
+  const color = ground ? toCssColour(chooseTextColour(text, ground)) : "revert-layer";
   return `${selector} { color: ${color} !important; }`;
 }
 
 /** Dialogs and panels open over other content, which must not show through. */
-function makeOpaque(selector: string, { ground, isSheer }: ReturnType<typeof ask>): string {
+function writeOpaqueRule(
+  selector: string,
+  { ground, isSheer }: ReturnType<typeof readServerColours>,
+): string {
   if (!ground || !isSheer) return "";
-  return `${selector} { background-color: ${writeColour(ground)} !important; }`;
+  return `${selector} { background-color: ${toCssColour(ground)} !important; }`;
 }
 
-function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
-  const sunken = sink(surface);
-  const text = chooseText(wantedText, sunken);
-  const danger = makeReadable(own("danger"), sunken);
+function deriveSurfaceColours(surface: Rgb, wantedText: Rgb | undefined) {
+  const sunken = sunkenColourOf(surface);
+  const text = chooseTextColour(wantedText, sunken);
+  const danger = makeReadable(readDesignColour("danger"), sunken);
   return {
     "color-scheme": isDark(surface) ? "only dark" : "only light",
     "--color-text": text,
@@ -129,27 +138,27 @@ function describeGround(surface: Rgb, wantedText: Rgb | undefined) {
     "--color-sunken-strong": mix(surface, text, 0.16),
     "--color-line": mix(surface, text, 0.16),
     "--color-outline": mix(surface, text, 0.55),
-    "--color-good": makeReadable(own("good"), sunken),
-    "--color-between": makeReadable(own("between"), sunken),
+    "--color-good": makeReadable(readDesignColour("good"), sunken),
+    "--color-between": makeReadable(readDesignColour("between"), sunken),
     "--color-danger": danger,
     "--color-danger-strong": danger,
     "--color-danger-wash": mix(surface, danger, 0.08),
   };
 }
 
-function describeAccent(surface: Rgb, wanted: Rgb) {
-  const accent = makeReadable(wanted, sink(surface));
+function deriveAccentColours(surface: Rgb, wanted: Rgb) {
+  const accent = makeReadable(wanted, sunkenColourOf(surface));
   const wash = mix(surface, wanted, 0.14);
   return {
     "--color-accent": accent,
     "--color-accent-strong": makeReadable(accent, wash),
     "--color-accent-wash": wash,
-    "--color-on-accent": chooseText(WHITE, accent),
+    "--color-on-accent": chooseTextColour(WHITE, accent),
   };
 }
 
 /** Returns the background of fields and quiet buttons. Text is hardest to read on it. */
-function sink(surface: Rgb): Rgb {
+function sunkenColourOf(surface: Rgb): Rgb {
   return mix(surface, isDark(surface) ? WHITE : BLACK, 0.08);
 }
 
@@ -157,7 +166,7 @@ function sink(surface: Rgb): Rgb {
  * Returns the colours that the server's style sheet gives to these classes. Colours that it doesn't set are
  * undefined.
  */
-function ask(groundClass: string, textClass = groundClass, below = WHITE) {
+function readServerColours(groundClass: string, textClass = groundClass, below = WHITE) {
   const around = document.createElement("div");
   around.hidden = true;
   around.style.color = "transparent";
@@ -166,25 +175,25 @@ function ask(groundClass: string, textClass = groundClass, below = WHITE) {
   document.body.append(around);
   probe.className = groundClass;
   const { backgroundColor, backgroundImage } = getComputedStyle(probe);
-  const colour = lay(backgroundColor, below);
+  const colour = blendOver(backgroundColor, below);
   // A gradient covers the background colour, as far as it isn't transparent. Its first colour counts.
   const gradient = /rgba?\([^)]+\)/.exec(backgroundImage)?.[0];
-  const ground = (gradient && lay(gradient, colour ?? below)) || colour;
+  const ground = (gradient && blendOver(gradient, colour ?? below)) || colour;
   probe.className = textClass;
-  const text = lay(getComputedStyle(probe).color, ground ?? below);
+  const text = blendOver(getComputedStyle(probe).color, ground ?? below);
   around.remove();
   return { ground, text, isSheer: opacityOf(backgroundColor) < 1 };
 }
 
 /** Returns a colour of the client's own design. */
-function own(name: string): Rgb {
+function readDesignColour(name: string): Rgb {
   const value = getComputedStyle(document.documentElement).getPropertyValue(`--color-${name}`);
-  return readColor(value.trim()) ?? BLACK;
+  return parseColor(value.trim()) ?? BLACK;
 }
 
 /** Returns how a colour looks on top of another. Undefined if it is completely transparent. */
-function lay(color: string, below: Rgb): Rgb | undefined {
-  const [rgb, opacity] = [readColor(color), opacityOf(color)];
+function blendOver(color: string, below: Rgb): Rgb | undefined {
+  const [rgb, opacity] = [parseColor(color), opacityOf(color)];
   return rgb && opacity > 0 ? mix(below, rgb, opacity) : undefined;
 }
 
@@ -193,8 +202,8 @@ function opacityOf(color: string): number {
 }
 
 /** Returns the wanted colour for a text, or another one if that is unreadable on this background. */
-function chooseText(wanted: Rgb | undefined, on: Rgb): Rgb {
-  const colours = [wanted, own("text"), WHITE];
+function chooseTextColour(wanted: Rgb | undefined, on: Rgb): Rgb {
+  const colours = [wanted, readDesignColour("text"), WHITE];
   return colours.find((colour) => colour && isReadable(colour, on)) ?? BLACK;
 }
 
@@ -213,7 +222,7 @@ function makeReadable(colour: Rgb, on: Rgb): Rgb {
 }
 
 function isReadable(colour: Rgb, on: Rgb): boolean {
-  return contrastOf(colour, on) >= READABLE;
+  return contrastOf(colour, on) >= MIN_CONTRAST;
 }
 
 function isDark(colour: Rgb): boolean {
@@ -225,13 +234,16 @@ function mix(from: Rgb, to: Rgb, share: number): Rgb {
   return { red: between("red"), green: between("green"), blue: between("blue") };
 }
 
-function write(selector: string, properties: { readonly [name: string]: Rgb | string }): string {
+function writeRule(
+  selector: string,
+  properties: { readonly [name: string]: Rgb | string },
+): string {
   const lines = Object.entries(properties).map(
-    ([name, value]) => `${name}: ${typeof value === "string" ? value : writeColour(value)};`,
+    ([name, value]) => `${name}: ${typeof value === "string" ? value : toCssColour(value)};`,
   );
   return `${selector} { ${lines.join(" ")} }`;
 }
 
-function writeColour({ red, green, blue }: Rgb): string {
+function toCssColour({ red, green, blue }: Rgb): string {
   return `rgb(${red} ${green} ${blue})`;
 }

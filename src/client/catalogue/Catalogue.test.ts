@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { startFilled } from "./catalogueFixture.ts";
 import { changeTree } from "./changes/changeTree.ts";
 
@@ -16,7 +16,7 @@ const folder = (path: string, more: object = {}) => ({ status: 200, body: { path
 test("a folder's path goes out as the server reads it, and comes back as the way up", async () => {
   const { app, server } = await startFilled();
   server.fail("dashboard/list", folder("/Published/Sales+R&D/", { folderName: "Sales R&D" }));
-  app.catalogue.goTo("/Published/Sales R&D/");
+  app.catalogue.openFolder("/Published/Sales R&D/");
   expect(app.catalogue.path).toBe("/Published/Sales+R&D/");
   await expect.poll(() => app.catalogue.title).toBe("Sales R&D");
 
@@ -75,7 +75,7 @@ test("a search finds its way back to the folder where it began", async () => {
   const { app, device, server } = await startFilled();
   const { catalogue } = app;
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
-  catalogue.goTo("/Published/Sales/");
+  catalogue.openFolder("/Published/Sales/");
   await expect.poll(() => catalogue.title).toBe("Sales");
 
   server.fail("dashboard/search", { status: 200, body: { dashboards: [] } });
@@ -119,9 +119,9 @@ test("a search from the first page is over when the user goes to a folder", asyn
   app.home.search.submit();
   await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
   server.fail("dashboard/list", folder("/Published/"));
-  app.catalogue.goTo("/Published/");
+  app.catalogue.openFolder("/Published/");
   await expect.poll(() => app.catalogue.path).toBe("/Published/");
-  app.catalogue.noteScroll(400);
+  app.catalogue.setScrollTop(400);
   for (const text of ["sales", "returns"]) {
     app.catalogue.search(text);
     await expect.poll(() => app.catalogue.listing.searched).toBe(text);
@@ -141,7 +141,7 @@ test("going back finds the list where it was left", async () => {
 
   server.fail("dashboard/list", folder("/Area/"));
   const [entry] = app.catalogue.listing.entries;
-  app.catalogue.noteScroll(700);
+  app.catalogue.setScrollTop(700);
   if (entry) app.catalogue.open(entry);
   await expect.poll(() => app.catalogue.path).toBe("/Area/");
   expect(app.catalogue.scrollTop).toBe(0);
@@ -156,17 +156,17 @@ test("who leaves a list by the menu, puts the client away or reloads it finds it
   const { catalogue, pages, routes } = app;
   routes.go("dashboards/%2FPublished%2FCustomer%2BCards%2F");
   await expect.poll(() => pages.shown).toBe("dashboardList");
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   expect(routes.isRemembered).toBe(false);
   for (const [place, event] of [[300, "pause"] as const, [500, "unload"] as const]) {
-    catalogue.noteScroll(place);
-    device.life.fireEvent(event);
+    catalogue.setScrollTop(place);
+    device.lifecycle.fireEvent(event);
     expect(routes.state.scrollTop).toBe(place);
   }
-  catalogue.noteScroll(700);
+  catalogue.setScrollTop(700);
   routes.go("settings");
   // The list is no longer visible.
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   expect(routes.state.scrollTop).toBeUndefined();
   device.page.back();
   await expect.poll(() => pages.shown).toBe("dashboardList");
@@ -196,11 +196,11 @@ test("who comes back to a folder finds what others have put there, and else the 
   const { catalogue } = app;
   const comeBack = async () => {
     const { length } = server.requestsFor("dashboard/list");
-    device.life.fireEvent("pause");
-    device.life.fireEvent("resume");
+    device.lifecycle.fireEvent("pause");
+    device.lifecycle.fireEvent("resume");
     // One request for the user's own dashboards, and one for the folder.
     await expect.poll(() => server.requestsFor("dashboard/list")).toHaveLength(length + 2);
-    await settle();
+    await waitForAnswers();
   };
   await catalogue.showFolder("/Published/");
   const { entries } = catalogue.listing;
@@ -240,7 +240,7 @@ test.each([
   expect(app.pages.failure).toEqual({ title, message: "Not now." });
   app.messages.closeBox();
   const asked = server.requests.length;
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => server.requests).toHaveLength(asked + 1);
 });
 

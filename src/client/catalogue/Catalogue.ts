@@ -1,8 +1,8 @@
 import { compareStructural } from "mobx";
-import { Changes } from "../../shared/core/Changes.ts";
+import { LocalChanges } from "../../shared/core/LocalChanges.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readWord } from "../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../shared/core/readers.ts";
 import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
 import type { RequestFields, RequestOptions } from "../connection/Connection.ts";
@@ -10,8 +10,15 @@ import type { Failure } from "../connection/Failure.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { EntryOptions } from "./changes/EntryOptions.ts";
 import { type Entry, readListing } from "./entries/entries.ts";
-import { OwnDashboards } from "./own/OwnDashboards.ts";
-import { folderQuestion, isRoot, normalPath, type PathRow, parentOf, rowsAbove } from "./paths.ts";
+import { UserDashboards } from "./own/UserDashboards.ts";
+import {
+  folderRequestFields,
+  isRoot,
+  listParentFolders,
+  normalizePath,
+  type PathRow,
+  parentOf,
+} from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
 import { SaveAs } from "./saving/SaveAs.ts";
@@ -49,8 +56,8 @@ export class Catalogue {
   /**
    * The user's changes to folders and dashboards. They are also applied to lists that were requested before.
    */
-  readonly changes = new Changes<readonly Entry[]>();
-  readonly own: OwnDashboards;
+  readonly changes = new LocalChanges<readonly Entry[]>();
+  readonly userDashboards: UserDashboards;
   readonly options: EntryOptions;
   /** The panel in which the user saves a dashboard. It may be closed already. */
   saving: SaveAs | undefined = undefined;
@@ -60,11 +67,11 @@ export class Catalogue {
   look: Look = "grid";
   /** The scroll position of the current list, which starts where the user has left it. */
   scrollTop = 0;
-  readonly field = new SearchField((text) => this.search(text));
+  readonly searchField = new SearchField((text) => this.search(text));
 
   constructor(app: App) {
     this.#app = app;
-    this.own = new OwnDashboards(app);
+    this.userDashboards = new UserDashboards(app);
     this.options = new EntryOptions(app);
     // Not observable, because each scroll event would redraw the views.
     observeFields(this, { scrollTop: false });
@@ -102,7 +109,7 @@ export class Catalogue {
     const isInPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
     const home = { name: texts.DASHBOARDS_HOME, path: "/", isType: false };
-    return [home, ...rowsAbove(path, { isInPaths, isType: isInPaths || isInDashboards })];
+    return [home, ...listParentFolders(path, { isInPaths, isType: isInPaths || isInDashboards })];
   }
 
   setLook(look: Look): void {
@@ -112,20 +119,20 @@ export class Catalogue {
   /** Shows the folder whose encoded path is in a route or link. Without a path, shows the root. */
   async showFolder(reference: string): Promise<void> {
     const path = decodeUri(reference || "/");
-    if (path !== undefined) return this.#list(path);
+    if (path !== undefined) return this.#loadFolder(path);
     void this.#app.messages.alert("", this.#app.texts.DASHBOARD_NOT_FOUND);
     this.#app.routes.redirect("dashboards");
   }
 
-  noteScroll(scrollTop: number): void {
+  setScrollTop(scrollTop: number): void {
     this.scrollTop = scrollTop;
   }
 
   /** Stores the scroll position of the list in the history. */
-  remember(): void {
+  saveToHistory(): void {
     const { pages, routes } = this.#app;
     // The address may already name the next page.
-    if (pages.shown !== "dashboardList" || routes.isAwaited) return;
+    if (pages.shown !== "dashboardList" || routes.isLoading) return;
     const { scrollTop } = this;
     const { state } = routes;
     // Don't write a position of 0. An entry without a state leads to the home page if its own page can't be
@@ -135,16 +142,16 @@ export class Catalogue {
 
   open(entry: Entry): void {
     const { dashboards } = this.#app;
-    this.remember();
-    if (entry.isFolder) this.goTo(entry.path);
-    else void dashboards.showDashboard(entry.id, { alreadyOpened: true });
+    this.saveToHistory();
+    if (entry.isFolder) this.openFolder(entry.path);
+    else void dashboards.showDashboard(entry.id, { addsHistoryEntry: true });
   }
 
   /** Call when the server has changed folders or dashboards. Updates all lists that may contain them. */
   changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
     this.changes.add(change);
     this.listing = { ...this.listing, entries: change(this.listing.entries) };
-    this.own.entries = change(this.own.entries);
+    this.userDashboards.entries = change(this.userDashboards.entries);
     this.saving?.online.changeEntries(change);
   }
 
@@ -154,12 +161,12 @@ export class Catalogue {
    */
   async refresh(): Promise<void> {
     // A dashboard covers the user's own dashboards. The home page loads them when it opens.
-    if (this.#app.pages.shown === "dashboardView") this.own.isOutdated = true;
-    else void this.own.refresh();
-    if (this.saving?.panel.isOpen) return this.saving.online.renew();
+    if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
+    else void this.userDashboards.refresh();
+    if (this.saving?.panel.isOpen) return this.saving.online.reload();
     if (this.#app.pages.shown !== "dashboardList") return;
     const { number, question } = this.listing;
-    const answer = await this.ask(question, { mask: false, isRepeatable: true });
+    const answer = await this.requestEntries(question, { mask: false, isRepeatable: true });
     if (!answer.ok || number !== this.listing.number) return;
     // An unchanged list must stay the same object. Otherwise, it would count as new, and ignore the user's
     // tap.
@@ -168,11 +175,11 @@ export class Catalogue {
   }
 
   /** Loads a list of folders and dashboards. Changes that were made during the request are applied to it. */
-  async ask(question: RequestFields, options: RequestOptions) {
-    const renew = this.changes.fromNow();
+  async requestEntries(question: RequestFields, options: RequestOptions) {
+    const renew = this.changes.trackFromNow();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
       { resource: "dashboard", ...question },
-      { inAddress: "GET", ...options },
+      { sendInQuery: "GET", ...options },
     );
     if (!answer.ok) return answer;
     return { ...answer, entries: renew(readListing(answer.data ?? {}, this.#app)) };
@@ -184,7 +191,7 @@ export class Catalogue {
     dashboard.interaction.show(this.saving);
   }
 
-  goTo(path: string): void {
+  openFolder(path: string): void {
     this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
   }
 
@@ -198,7 +205,7 @@ export class Catalogue {
 
   /** Opens the field with the last search, so that the user can change it. */
   openSearch(): void {
-    this.field.open(this.listing.searched ?? "");
+    this.searchField.open(this.listing.searched ?? "");
   }
 
   /** Shows the results of a search, whose encoded text is in a route. */
@@ -206,10 +213,10 @@ export class Catalogue {
     const text = decodeUri(reference) ?? reference;
     const criteria = encodeURIComponent(text);
     const question = { action: "search", criteria, shortResponse: true };
-    const answer = await this.ask(question, this.#app.pages.expect());
-    if (!answer.ok) return this.#fail(answer);
+    const answer = await this.requestEntries(question, this.#app.pages.nextRequestOptions());
+    if (!answer.ok) return this.#showFailure(answer);
     this.path = "";
-    this.#show({ question, entries: answer.entries, searched: text, name: "" });
+    this.#showListing({ question, entries: answer.entries, searched: text, name: "" });
   }
 
   /**
@@ -220,35 +227,39 @@ export class Catalogue {
     const { routes } = this.#app;
     const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
     const wasSearching = this.listing.searched !== undefined;
-    this.field.close();
+    this.searchField.close();
     if (wasSearching) routes.go(searchedFrom, scrollTop > 0 ? { scrollTop } : {});
-    else this.goTo(parentOf(this.path));
+    else this.openFolder(parentOf(this.path));
   }
 
-  async #list(path: string): Promise<void> {
-    this.path = normalPath(path);
-    const question = folderQuestion(path);
-    const answer = await this.ask(question, this.#app.pages.expect());
-    if (!answer.ok) return this.#fail(answer);
+  async #loadFolder(path: string): Promise<void> {
+    this.path = normalizePath(path);
+    const question = folderRequestFields(path);
+    const answer = await this.requestEntries(question, this.#app.pages.nextRequestOptions());
+    if (!answer.ok) return this.#showFailure(answer);
     const { path: listed, folderName } = answer.data ?? {};
-    this.path = readWord(listed) ?? "";
-    this.#show({ question, entries: answer.entries, name: readWord(folderName) ?? "" });
+    this.path = readTextOrNumber(listed) ?? "";
+    this.#showListing({
+      question,
+      entries: answer.entries,
+      name: readTextOrNumber(folderName) ?? "",
+    });
   }
 
-  #show(found: Omit<Listing, "number">): void {
+  #showListing(found: Omit<Listing, "number">): void {
     const { pages, routes } = this.#app;
     this.scrollTop = routes.state.scrollTop ?? 0;
     this.listing = { ...found, number: this.listing.number + 1 };
-    this.field.close();
+    this.searchField.close();
     pages.show("dashboardList");
   }
 
-  #fail(failure: Failure): void {
+  #showFailure(failure: Failure): void {
     const { connection, pages } = this.#app;
     // An empty message means that another request has replaced this one, or that the session was lost. The
     // user need not be told.
     if (failure.message === "") return;
-    pages.fail(failure.message);
+    pages.showLoadingError(failure.message);
     connection.showFailure(failure);
   }
 }

@@ -6,7 +6,7 @@ import { EntryList } from "./entries/EntryList.tsx";
 /** Shows the current folder, or the results of a search. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
   const { catalogue } = app;
-  const { listing, look, emptyText, noteScroll, open, title } = catalogue;
+  const { listing, look, emptyText, setScrollTop, open, title } = catalogue;
   return (
     <EntryList
       key={listing.number}
@@ -17,7 +17,7 @@ export const DashboardList = observer(function DashboardList({ app }: { app: App
       look={look}
       empty={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
       scrollTop={catalogue.scrollTop}
-      onScroll={noteScroll}
+      onScroll={setScrollTop}
       onOpen={open}
       onHold={catalogue.options.open}
     />

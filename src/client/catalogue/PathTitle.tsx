@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { Floating } from "../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../shared/ui/floating/FloatingLayer.tsx";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { ListRow } from "../../shared/ui/lists/ListRow.tsx";
 import type { Catalogue } from "./Catalogue.ts";
@@ -61,7 +61,7 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
         </button>
       </h1>
       {isOpen && (
-        <Floating
+        <FloatingLayer
           label={title}
           target={corner}
           alignment="tr-br"
@@ -76,11 +76,11 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
               style={{ paddingInlineStart: depth * INDENT_PX + FIRST_INDENT_PX }}
               onPress={() => {
                 close();
-                catalogue.goTo(path);
+                catalogue.openFolder(path);
               }}
             />
           ))}
-        </Floating>
+        </FloatingLayer>
       )}
     </>
   );

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
-import { focusPage, passFocus } from "../../shared/ui/focus.ts";
+import { focusPage, keepFocusVisibility } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { SearchField } from "./SearchField.ts";
@@ -15,7 +15,7 @@ type Props = {
 
 /** A button that opens a search field in its place. */
 export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }: Props) {
-  const { isOpen, text, open, close, setText, submit, leave } = field;
+  const { isOpen, text, open, close, setText, submit, closeIfEmpty } = field;
   const texts = useTexts();
   const input = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
@@ -40,7 +40,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const search = () => {
     if (text === "") return closeBy(close);
     // When the field loses the focus, a phone closes its keyboard, which would cover the results.
-    passFocus(() => focusPage(input.current));
+    keepFocusVisibility(() => focusPage(input.current));
     submit();
   };
   if (!isOpen) {
@@ -69,7 +69,7 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
         // released, so that a click still hits its target. If the whole window has lost the focus, the field
         // stays open.
         const leaveSoon = () =>
-          setTimeout(() => currentTarget.contains(document.activeElement) || leave());
+          setTimeout(() => currentTarget.contains(document.activeElement) || closeIfEmpty());
         const isPressed = document.querySelector(":active") !== null;
         if (isPressed) addEventListener("mouseup", leaveSoon, { once: true });
         else leaveSoon();

@@ -1,4 +1,4 @@
-import { asSearched } from "../../shared/core/fold.ts";
+import { normalizeSearchInput } from "../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 
 /** The state of a search field that opens only when needed. */
@@ -28,11 +28,11 @@ export class SearchField {
 
   submit(): void {
     if (this.text === "") this.close();
-    else this.#search(asSearched(this.text));
+    else this.#search(normalizeSearchInput(this.text));
   }
 
   /** Call when the field has lost the focus. */
-  leave(): void {
+  closeIfEmpty(): void {
     if (this.text === "") this.close();
   }
 }

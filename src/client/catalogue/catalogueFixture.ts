@@ -7,7 +7,7 @@ import { startClient } from "../../../tests/startClient.ts";
  */
 export async function startFilled(options: Parameters<typeof startClient>[0] = {}) {
   const started = await startClient(options);
-  const { own } = started.app.catalogue;
-  await vi.waitUntil(() => own.status !== "loading", { interval: 1 });
+  const { userDashboards } = started.app.catalogue;
+  await vi.waitUntil(() => userDashboards.status !== "loading", { interval: 1 });
   return started;
 }

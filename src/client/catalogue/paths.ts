@@ -2,13 +2,13 @@
  * Returns the fields of a request for the contents of a folder. The server reads each "+" in the path as a
  * space.
  */
-export function folderQuestion(path: string) {
+export function folderRequestFields(path: string) {
   const encoded = path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
   return { action: "list", path: encoded, shortResponse: true, pathContainsType: true };
 }
 
 /** Returns the path as the server writes it, with "+" instead of spaces. */
-export function normalPath(path: string): string {
+export function normalizePath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
@@ -29,7 +29,7 @@ export function isRoot(path: string): boolean {
 /** Returns the path of a folder or dashboard after it was renamed. */
 export function renamedPath(path: string, name: string): string {
   const end = path.endsWith("/") ? "/" : "";
-  return `/${[...segmentsOf(path).slice(0, -1), normalPath(name)].join("/")}${end}`;
+  return `/${[...segmentsOf(path).slice(0, -1), normalizePath(name)].join("/")}${end}`;
 }
 
 /** Returns the folder that contains a folder or dashboard. For the root, this is the root itself. */
@@ -53,7 +53,10 @@ interface PathRules {
 }
 
 /** Returns the folders above a folder or dashboard, starting from the top. The root is left out. */
-export function rowsAbove(path: string, { isInPaths, isType }: PathRules): readonly PathRow[] {
+export function listParentFolders(
+  path: string,
+  { isInPaths, isType }: PathRules,
+): readonly PathRow[] {
   const above = segmentsOf(path).slice(0, -1);
   return above.map((segment, index) => {
     const within = above.slice(isInPaths ? 0 : 1, index + 1);

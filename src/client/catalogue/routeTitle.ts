@@ -14,6 +14,6 @@ export function routeTitle(route: string, app: App): string {
   if (!wanted) return lastNameIn(decodeUri(reference) ?? "") || texts.DASHBOARDS;
   if (wanted.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
   if (typeof wanted.dashboard === "string") return wanted.dashboard;
-  const known = [...catalogue.own.entries, ...catalogue.listing.entries];
+  const known = [...catalogue.userDashboards.entries, ...catalogue.listing.entries];
   return known.find(({ id }) => id !== "" && id === wanted.id)?.name ?? texts.DASHBOARDS;
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { defaultColors } from "../../shared/charts/colors.ts";
-import { compose } from "../../shared/charts/compose.ts";
+import { composeChart } from "../../shared/charts/composeChart.ts";
 import { readSeries } from "../../shared/charts/plot/read.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
@@ -388,7 +388,7 @@ test.each([
   const measure = (text: string) => text.length * 6;
   const input = { options: {}, ...content.drawing, measure };
   const countIn = (size: Size) => {
-    const { shapes } = compose({ ...input, ...size });
+    const { shapes } = composeChart({ ...input, ...size });
     return JSON.stringify(shapes).match(/"text":"(Rott|€)/g)?.length;
   };
   expect(countIn(content.size)).toBe(countIn(room));
@@ -429,6 +429,8 @@ test("a server may send null for lists, and years for names", () => {
   const { options } = content.drawing ?? {};
   expect(options?.xAxis?.[0]?.categories).toEqual(["2025", "2026"]);
   const measure = (text: string) => text.length * 5;
-  expect(() => compose({ options: options ?? {}, width: 80, height: 300, measure })).not.toThrow();
+  expect(() =>
+    composeChart({ options: options ?? {}, width: 80, height: 300, measure }),
+  ).not.toThrow();
   expect(content.legend.map(({ name }) => name)).toEqual(["Sales", "Plan"]);
 });

@@ -2,36 +2,41 @@ import { computed } from "mobx";
 import type { Drawing } from "../../shared/charts/Chart.ts";
 import { colorScaleOf } from "../../shared/charts/colorScale.ts";
 import { defaultColors } from "../../shared/charts/colors.ts";
-import { look } from "../../shared/charts/look.ts";
 import type { PlotBand } from "../../shared/charts/options.ts";
 import type { Range } from "../../shared/charts/range.ts";
-import type { Scene, Selection, SwitchedOff, Target } from "../../shared/charts/scene.ts";
+import type { HiddenPoints, Scene, Selection, Target } from "../../shared/charts/scene.ts";
+import { theme } from "../../shared/charts/theme.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
+import { OwnedValue } from "../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readWord } from "../../shared/core/readers.ts";
-import { Tied } from "../../shared/core/Tied.ts";
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
-import { keyTextOf } from "../widgets/keyDimension.ts";
+import { readTextOrNumber } from "../../shared/core/readers.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
+import { keyDimensionIdOf } from "../widgets/keyDimension.ts";
 import { pinnedMembersOf } from "../widgets/pinnedMembers.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
-import { type MemberTarget, withBandAround, withBands } from "./bands.ts";
-import { listMembers, toggleMember } from "./cross-tab/members.ts";
-import { selectDates } from "./dateSelection.ts";
-import { CHART_NEEDS, enlargementIn, GAUGE_NEEDS, type Room } from "./enlargement.ts";
-import { pointOf, readColoredRanges, writeValue } from "./gauge/prepareGauge.ts";
+import { type MemberTarget, withBands, withHighlightBand } from "./bands.ts";
+import { memberLegendOf, toggleMember } from "./cross-tab/members.ts";
+import { findDateSelection } from "./dateSelection.ts";
+import {
+  type AvailableSpace,
+  CHART_NEEDS,
+  calculateEnlargement,
+  GAUGE_NEEDS,
+} from "./enlargement.ts";
+import { formatGaugeValue, gaugePointOf, readColoredRanges } from "./gauge/prepareGauge.ts";
 import { hasValues } from "./hasValues.ts";
 import { type LegendEntry, legendOf } from "./legend.ts";
 import { type Figure, listFigures } from "./listFigures.ts";
 import { type ChartMember, describeMember } from "./memberInfo.ts";
 import { type ChartKind, mergeConfigs, settingOf } from "./preparation/ChartKind.ts";
 import { chartKindOf, chartKinds } from "./preparation/chartKinds.ts";
-import { focusOf, pulledSlice, pullOut } from "./preparation/pie.ts";
+import { explodedSliceOf, explodeSlice, focusedHostCodeOf } from "./preparation/pie.ts";
 import { prepareChart } from "./preparation/prepareChart.ts";
-import { readFocus, readWidgetChart } from "./readWidgetChart.ts";
-import { withLinesThrough } from "./scattergram/withLinesThrough.ts";
-import { switchedOffAtFirst, toggleSeries } from "./switchedOff.ts";
+import { readFocusIndex, readWidgetChart } from "./readWidgetChart.ts";
+import { withCrosshair } from "./scattergram/withCrosshair.ts";
+import { initiallyHiddenSeries, toggleSeries } from "./switchedOff.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /** The features that the server must allow for each kind of selection. */
@@ -44,19 +49,19 @@ const selectFeatures = {
 export class ChartContent {
   readonly widget: Widget;
   readonly #host: WidgetHost;
-  room: Room = { width: 0, height: 0, textScale: 1 };
-  readonly #switchedOff = new Tied<SwitchedOff>(() => this.widget.chart);
+  availableSpace: AvailableSpace = { width: 0, height: 0, textScale: 1 };
+  readonly #hidden = new OwnedValue<HiddenPoints>(() => this.widget.chart);
   /** The index of the slice that the user has pulled out of the pie. Null if the user has pushed it back. */
-  readonly #pulledOut = new Tied<number | null>(() => this.widget.chart);
+  readonly #explodedSlice = new OwnedValue<number | null>(() => this.widget.chart);
   /** The point or name that was tapped last, and its member. */
   #tapped: { readonly target: MemberTarget; readonly member: TappedMember } | undefined;
   /**
    * What the chart showed when its view was last removed, for example because the user opened the grid. The
    * next view restores the scroll position from it.
    */
-  left: Scene | undefined;
+  savedScene: Scene | undefined;
   /** The member whose panel is open. */
-  opened: TappedMember | undefined;
+  openedMember: TappedMember | undefined;
 
   constructor(widget: Widget, host: WidgetHost) {
     this.widget = widget;
@@ -83,17 +88,20 @@ export class ChartContent {
   /** The scale at which the chart is drawn. 1 is the usual size. */
   get enlargement(): number {
     const needs = this.kind === chartKinds.gauge ? GAUGE_NEEDS : CHART_NEEDS;
-    return enlargementIn(this.room, needs, mergeConfigs(this.kind, this.given));
+    return calculateEnlargement(this.availableSpace, needs, mergeConfigs(this.kind, this.given));
   }
 
   /** The size of the drawing before it is enlarged. */
   get size(): { readonly width: number; readonly height: number } {
-    const { enlargement, room } = this;
-    return { width: room.width / enlargement, height: room.height / enlargement };
+    const { enlargement, availableSpace } = this;
+    return {
+      width: availableSpace.width / enlargement,
+      height: availableSpace.height / enlargement,
+    };
   }
 
-  leave(scene: Scene | undefined): void {
-    this.left = scene;
+  saveScene(scene: Scene | undefined): void {
+    this.savedScene = scene;
   }
 
   get isLegendHidden(): boolean {
@@ -117,8 +125,8 @@ export class ChartContent {
     });
   }
 
-  get hidden(): SwitchedOff {
-    return this.#switchedOff.value ?? switchedOffAtFirst(this.given);
+  get hidden(): HiddenPoints {
+    return this.#hidden.value ?? initiallyHiddenSeries(this.given);
   }
 
   /** Undefined while the widget has no size or no chart. */
@@ -126,12 +134,14 @@ export class ChartContent {
     const { width, height } = this.size;
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     return {
-      options: this.#withOpened(this.#withPins(this.#withRanges(this.#withSlices(this.options)))),
+      options: this.#withOpenedMember(
+        this.#withPinnedMembers(this.#withSelectedRanges(this.#withExplodedSlice(this.options))),
+      ),
       width,
       height,
       hidden: this.hidden,
       locale: this.#host.locale,
-      focus: readFocus(this.info.paging),
+      focus: readFocusIndex(this.info.paging),
     };
   }
 
@@ -141,8 +151,8 @@ export class ChartContent {
     // The scale below the chart already explains the colours.
     if (colorScaleOf(options)) return [];
     return this.kind === chartKinds.crosstab
-      ? listMembers(options, hidden)
-      : legendOf(options, hidden, focusOf(this.widget));
+      ? memberLegendOf(options, hidden)
+      : legendOf(options, hidden, focusedHostCodeOf(this.widget));
   }
 
   /** Whether the legend can be beside the chart. A pie leaves room there, unless its slices have labels. */
@@ -156,7 +166,8 @@ export class ChartContent {
   get hasFigures(): boolean {
     if (!this.widget.chart) return false;
     // The value of a gauge may be only a text. If there is a title, it is shown instead of the value.
-    if (this.kind === chartKinds.gauge) return !this.#hasTitle && pointOf(this.given) !== undefined;
+    if (this.kind === chartKinds.gauge)
+      return !this.#hasTitle && gaugePointOf(this.given) !== undefined;
     return hasValues(this.options);
   }
 
@@ -177,7 +188,7 @@ export class ChartContent {
     return listFigures(
       this.options,
       this.hidden,
-      (target) => this.#describe(target),
+      (target) => this.#memberAt(target),
       this.#host.texts,
     );
   }
@@ -187,12 +198,12 @@ export class ChartContent {
     const { title } = this.widget;
     if (this.isEmpty) return `${title}: ${this.#host.texts.NO_DATA_AVAILABLE}`;
     if (this.kind !== chartKinds.gauge) return title;
-    const point = pointOf(this.given);
-    return point ? `${title}: ${writeValue(point, this.#host.locale)}` : title;
+    const point = gaugePointOf(this.given);
+    return point ? `${title}: ${formatGaugeValue(point, this.#host.locale)}` : title;
   }
 
   /** Whether the chart always shows all members, so that a search can't scroll to one of them. */
-  get isWithoutPlaces(): boolean {
+  get alwaysShowsAllMembers(): boolean {
     const isTreeMap = this.options.series?.some(({ type }) => type === "treemap") === true;
     return this.kind === chartKinds.scattergram || isTreeMap;
   }
@@ -214,9 +225,14 @@ export class ChartContent {
   }
 
   resize(width: number, height: number, textScale = 1): void {
-    const { room } = this;
-    if (width === room.width && height === room.height && textScale === room.textScale) return;
-    this.room = { width, height, textScale };
+    const { availableSpace } = this;
+    if (
+      width === availableSpace.width &&
+      height === availableSpace.height &&
+      textScale === availableSpace.textScale
+    )
+      return;
+    this.availableSpace = { width, height, textScale };
   }
 
   /**
@@ -226,7 +242,7 @@ export class ChartContent {
   toggleSeriesVisibility(series: number, point?: number): void {
     const { hidden, options } = this;
     const isOfMember = this.kind === chartKinds.crosstab && point !== undefined;
-    this.#switchedOff.value = isOfMember
+    this.#hidden.value = isOfMember
       ? toggleMember(options, hidden, { series, point })
       : toggleSeries(options, hidden, series, point);
   }
@@ -234,41 +250,41 @@ export class ChartContent {
   /** Handles a tap on the chart. A panel about the tapped member opens at `anchor`. */
   tap(target: Target, anchor: Anchor): void {
     if (target.kind === "band") {
-      void this.#offerRemoval(target.band);
+      void this.#confirmRemoval(target.band);
       return;
     }
-    const member = this.hasPointTaps ? this.#describe(target) : undefined;
+    const member = this.hasPointTaps ? this.#memberAt(target) : undefined;
     if (member) {
       this.#tapped = { target, member };
       this.#host.events.fireEvent("membertap", this.widget, member, anchor);
     }
-    if (this.kind === chartKinds.mix) this.#pullOut(target.index);
+    if (this.kind === chartKinds.mix) this.#toggleSlice(target.index);
   }
 
   /**
    * Does the same as a tap on the point of this member. Returns false if the first group-by has no such
    * member.
    */
-  tellOf(hostCode: string | undefined, anchor: Anchor): boolean {
+  tapMember(hostCode: string | undefined, anchor: Anchor): boolean {
     const points = this.figures.flat().map(({ target }) => target);
-    const group = keyTextOf(this.widget.firstBy ?? {});
+    const group = keyDimensionIdOf(this.widget.firstBy ?? {});
     const target = points.find((one) => {
-      const member = this.#describe(one);
+      const member = this.#memberAt(one);
       // In a cross tab, a member of the other group-by can have the same code.
-      return member?.hostCode === hostCode && keyTextOf(member ?? {}) === group;
+      return member?.hostCode === hostCode && keyDimensionIdOf(member ?? {}) === group;
     });
     if (target) this.tap(target, anchor);
     return target !== undefined;
   }
 
-  #describe(target: MemberTarget): ChartMember | undefined {
+  #memberAt(target: MemberTarget): ChartMember | undefined {
     const tapped = { chart: this.options, widget: this.widget, index: target.index };
     if (target.kind === "member") return settingOf(this.kind, "describeName")?.(tapped);
     const { locale, texts } = this.#host;
     const { series } = target;
     const member = settingOf(this.kind, "describePoint")?.({ ...tapped, locale, texts, series });
     // A total is not a member, so a tap on it does nothing.
-    return !member?.hostCode && isTextOf("TOTAL", member?.name) ? undefined : member;
+    return !member?.hostCode && isTranslationOf("TOTAL", member?.name) ? undefined : member;
   }
 
   /** Applies what the user has selected with a drag: dates or, with `across`, an area. */
@@ -284,7 +300,7 @@ export class ChartContent {
 
   /** Marks the selected dates, so that the user can compare them with others. */
   #selectDates(range: Range): void {
-    const selection = selectDates(this.options, range);
+    const selection = findDateSelection(this.options, range);
     if (!selection) return;
     const { id } = this.widget;
     this.#host.dateRanges.add(id, selection);
@@ -293,7 +309,7 @@ export class ChartContent {
     events.fireEvent("dateselection", this.widget);
   }
 
-  async #offerRemoval({ id }: PlotBand): Promise<void> {
+  async #confirmRemoval({ id }: PlotBand): Promise<void> {
     const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
     if (!range || !this.canSelect) return;
     const { messages, texts, events } = this.#host;
@@ -308,24 +324,24 @@ export class ChartContent {
   }
 
   /** Pulls out this slice and pushes back any other. If it was already pulled out, it is pushed back. */
-  #pullOut(slice: number): void {
-    const isOut = pulledSlice(this.#withSlices(this.options)) === slice;
-    this.#pulledOut.value = isOut ? null : slice;
+  #toggleSlice(slice: number): void {
+    const isOut = explodedSliceOf(this.#withExplodedSlice(this.options)) === slice;
+    this.#explodedSlice.value = isOut ? null : slice;
   }
 
-  #withSlices(options: WidgetChart): WidgetChart {
-    const { value: slice } = this.#pulledOut;
-    return slice === undefined ? options : pullOut(options, slice);
+  #withExplodedSlice(options: WidgetChart): WidgetChart {
+    const { value: slice } = this.#explodedSlice;
+    return slice === undefined ? options : explodeSlice(options, slice);
   }
 
-  #withRanges(options: WidgetChart): WidgetChart {
+  #withSelectedRanges(options: WidgetChart): WidgetChart {
     const ranges = this.#host.dateRanges.of(this.widget.id);
     if (ranges.length === 0) return options;
     const bands = ranges.map(({ id, min, max }) => ({
       id,
       from: min,
       to: max,
-      color: look.selection,
+      color: theme.selection,
       zIndex: 3,
       isTappable: true,
     }));
@@ -336,21 +352,21 @@ export class ChartContent {
    * Marks the member whose panel is open. The panel covers much of a phone, so the mark is as high as the
    * chart.
    */
-  #withOpened(chart: WidgetChart): WidgetChart {
-    if (!this.opened || this.#tapped?.member !== this.opened) return chart;
+  #withOpenedMember(chart: WidgetChart): WidgetChart {
+    if (!this.openedMember || this.#tapped?.member !== this.openedMember) return chart;
     // A band could contain several points of a scattergram. Two crossing lines mark exactly one.
-    const mark = this.kind === chartKinds.scattergram ? withLinesThrough : withBandAround;
+    const mark = this.kind === chartKinds.scattergram ? withCrosshair : withHighlightBand;
     return mark(chart, this.#tapped.target);
   }
 
   /** Highlights the names of pinned members, and of the member that a search has found. */
-  #withPins(chart: WidgetChart): WidgetChart {
+  #withPinnedMembers(chart: WidgetChart): WidgetChart {
     const { info, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
     const [first, ...others] = chart.xAxis ?? [];
     // If a search has found a group, the server's index is that of its first member, which must not be
     // highlighted.
-    const focus = first?.groupedCategories ? undefined : readFocus(info.paging);
+    const focus = first?.groupedCategories ? undefined : readFocusIndex(info.paging);
     if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter(
       (index) =>
@@ -363,7 +379,8 @@ export class ChartContent {
   /** If the server has no palettes, the colours come from its style settings. */
   #paletteColors(paletteId: unknown): readonly string[] {
     const { colorPalettes: palettes, seriesColors } = this.#host;
-    const palette = palettes.find((one) => one.paletteId === readWord(paletteId)) ?? palettes[0];
+    const palette =
+      palettes.find((one) => one.paletteId === readTextOrNumber(paletteId)) ?? palettes[0];
     const colors = palette?.colors.length ? palette.colors : seriesColors;
     return colors?.length ? colors : defaultColors;
   }

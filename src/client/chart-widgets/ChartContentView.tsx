@@ -58,7 +58,7 @@ export const ChartContentView = observer(function ChartContentView({
       tap: (target: Target) => content.tap(target, place(target)),
       select: content.select,
     };
-    const made = new Chart(element, handlers, content.left);
+    const made = new Chart(element, handlers, content.savedScene);
     // Screen readers use the label of the surrounding element instead.
     made.element.ariaHidden = "true";
     chart.current = made;
@@ -70,7 +70,7 @@ export const ChartContentView = observer(function ChartContentView({
     observer.observe(element);
     return () => {
       observer.disconnect();
-      content.leave(made.scene);
+      content.saveScene(made.scene);
       made.destroy();
     };
   }, [content]);

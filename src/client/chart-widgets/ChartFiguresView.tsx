@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { type RefObject, useRef, useState } from "react";
 import type { Texts } from "../../shared/text/texts.ts";
-import { useOneStop } from "../../shared/ui/choices/useOneStop.ts";
-import { useHeldFocus } from "../../shared/ui/useHeldFocus.ts";
+import { useRovingTabIndex } from "../../shared/ui/choices/useRovingTabIndex.ts";
+import { useFocusRecovery } from "../../shared/ui/useFocusRecovery.ts";
 import type { ChartContent } from "./ChartContent.ts";
 import "./chart-figures.css";
 
@@ -20,7 +20,7 @@ type Props = {
 export const ChartFiguresView = observer(function ChartFiguresView(props: Props) {
   const [isOpen, setIsOpen] = useState(false);
   const list = useRef<HTMLDivElement>(null);
-  const oneStop = useOneStop(list, ".chart-place");
+  const oneStop = useRovingTabIndex(list, ".chart-place");
   const { content, texts } = props;
   return (
     <div ref={list} className="chart-figures" {...oneStop}>
@@ -44,7 +44,7 @@ type FiguresProps = Props & { list: RefObject<HTMLElement | null> };
 
 const Figures = observer(function Figures({ content, drawing, list }: FiguresProps) {
   // New data may have fewer figures, so the focused one may disappear.
-  useHeldFocus(list);
+  useFocusRecovery(list);
   return content.figures.map((figures, place) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the focus keeps its position when data changes.
     <div key={place} className="chart-place">

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
 import type { TextStyle } from "../../shared/charts/options.ts";
-import { PartedName } from "../../shared/ui/PartedName.tsx";
+import { TruncatedName } from "../../shared/ui/TruncatedName.tsx";
 import type { ChartContent } from "./ChartContent.ts";
 import type { LegendEntry } from "./legend.ts";
 import "./chart-legend.css";
@@ -15,7 +15,7 @@ function swatchOf({ color, highlight, isHidden }: LegendEntry, hiddenColor: stri
 }
 
 /** Converts the server's text size from pixels to `rem`, so that it grows with the user's text size. */
-function lettersOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
+function textStyleOf({ color, fontFamily, fontSize, fontWeight }: TextStyle = {}): CSSProperties {
   const size = Number.parseFloat(String(fontSize));
   return {
     color,
@@ -46,7 +46,7 @@ export const ChartLegendView = observer(function ChartLegendView({
             aria-pressed={!entry.isHidden}
             disabled={!hasLegendTaps}
             style={{
-              ...lettersOf(entry.isHidden ? itemHiddenStyle : itemStyle),
+              ...textStyleOf(entry.isHidden ? itemHiddenStyle : itemStyle),
               ...(entry.isFocused && { fontWeight: "bold" }),
             }}
             onClick={() => content.toggleSeriesVisibility(entry.series, entry.point)}
@@ -55,7 +55,7 @@ export const ChartLegendView = observer(function ChartLegendView({
               className="legendSymbol"
               style={{ background: swatchOf(entry, itemHiddenStyle?.color ?? HIDDEN_COLOR) }}
             />
-            <PartedName name={entry.name} className="legendName" />
+            <TruncatedName name={entry.name} className="legendName" />
           </button>
         ))}
       </div>

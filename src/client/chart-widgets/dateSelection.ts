@@ -19,7 +19,7 @@ function hostCodesOf(series: readonly WidgetSeries[]) {
 /**
  * Returns the first and the last date of the first series within the range, or undefined if there is none.
  */
-export function selectDates(
+export function findDateSelection(
   { series = [] }: WidgetChart,
   { min, max }: Range,
 ): DateSelection | undefined {

@@ -1,8 +1,8 @@
-import { stackingOf } from "./preparation/withSeries.ts";
+import { stackingOf } from "./preparation/mapSeries.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /** The room for a chart, in pixels. */
-export interface Room {
+export interface AvailableSpace {
   readonly width: number;
   readonly height: number;
   /** The text size that the user has chosen. 1 is the usual size. */
@@ -11,9 +11,9 @@ export interface Room {
 
 interface Needs {
   /** For users with larger text, the chart is enlarged until it has only this much room. */
-  readonly least: Omit<Room, "textScale">;
+  readonly least: Omit<AvailableSpace, "textScale">;
   /** In more room than this, the chart is enlarged for all users. */
-  readonly ample: Omit<Room, "textScale">;
+  readonly ample: Omit<AvailableSpace, "textScale">;
 }
 
 export const CHART_NEEDS: Needs = {
@@ -26,7 +26,7 @@ export const GAUGE_NEEDS: Needs = {
   ample: { width: 480, height: 270 },
 };
 
-const MOST_BY_ROOM = 2;
+const MAX_BY_SPACE = 2;
 
 /** The length of the axis that each member needs to show its name: below columns, or beside bars. */
 const NAME_PX = { below: 38, belowInGroup: 106, beside: 17 };
@@ -36,20 +36,20 @@ const FIGURE_PX = { first: 64, further: 20 };
 /** The length that the other axis takes away. */
 const AXIS_PX = 50;
 
-function hasFigures({ series = [], plotOptions }: WidgetChart): boolean {
+function hasDataLabels({ series = [], plotOptions }: WidgetChart): boolean {
   const all = [plotOptions?.series, ...series];
   return all.flatMap((one) => one?.dataLabels ?? []).some(({ enabled }) => enabled);
 }
 
 /** Returns how long the member axis must be to show all names and all figures. */
-function lengthFor(chart: WidgetChart): number {
+function minAxisLength(chart: WidgetChart): number {
   const { series = [], xAxis: [axis] = [] } = chart;
   const count = series.length;
   const isLying = chart.chart?.inverted === true;
   const name = axis?.groupedCategories ? NAME_PX.belowInGroup : NAME_PX.below;
   const sizes = [isLying ? NAME_PX.beside : name, COLUMN_PX * count];
   let members = axis?.categories?.length ?? 0;
-  if (hasFigures(chart)) {
+  if (hasDataLabels(chart)) {
     // Figures inside stacks need all available room, so these charts are never enlarged because of their
     // size.
     if (count > 1 && series.some((one) => stackingOf(one, chart))) return Number.POSITIVE_INFINITY;
@@ -63,11 +63,15 @@ function lengthFor(chart: WidgetChart): number {
  * Returns the scale at which a chart is drawn. Charts are enlarged for users with larger text, and on large
  * screens, which are often viewed from a distance. Names and figures must not disappear because of this.
  */
-export function enlargementIn(room: Room, { least, ample }: Needs, chart: WidgetChart): number {
+export function calculateEnlargement(
+  room: AvailableSpace,
+  { least, ample }: Needs,
+  chart: WidgetChart,
+): number {
   const timesIn = ({ width, height }: Needs["least"]) =>
     Math.min(room.width / width, room.height / height);
   const along = chart.chart?.inverted ? room.height : room.width;
-  const byRoom = Math.min(timesIn(ample), along / lengthFor(chart), MOST_BY_ROOM);
+  const byRoom = Math.min(timesIn(ample), along / minAxisLength(chart), MAX_BY_SPACE);
   const byText = Math.min(room.textScale, timesIn(least));
   return Math.max(byRoom, byText, 1);
 }

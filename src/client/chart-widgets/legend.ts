@@ -1,6 +1,6 @@
-import { type Color, defaultColors, solid } from "../../shared/charts/colors.ts";
+import { type Color, defaultColors, toSolidColor } from "../../shared/charts/colors.ts";
 import { isPointRecord } from "../../shared/charts/options.ts";
-import type { SwitchedOff } from "../../shared/charts/scene.ts";
+import type { HiddenPoints } from "../../shared/charts/scene.ts";
 import type { WidgetChart, WidgetPointRecord, WidgetSeries } from "./WidgetChart.ts";
 
 export interface LegendEntry {
@@ -31,7 +31,7 @@ function highlightOf({
 /** Returns an entry for each series or, with the `legendType` "point", for each point. */
 export function legendOf(
   chart: WidgetChart,
-  hidden: SwitchedOff,
+  hidden: HiddenPoints,
   focusHostCode?: unknown,
 ): readonly LegendEntry[] {
   const { series = [], colors = defaultColors, legend, plotOptions, xAxis } = chart;
@@ -41,14 +41,16 @@ export function legendOf(
     const off = hidden.get(index);
     const entry = { series: index, highlight: highlightOf(one) };
     if (plotOptions?.series?.legendType !== "point")
-      return [{ ...entry, name: one.name ?? "", color: solid(color), isHidden: off === "all" }];
+      return [
+        { ...entry, name: one.name ?? "", color: toSolidColor(color), isHidden: off === "all" },
+      ];
     return (one.data ?? []).map((given, point) => {
       const own: WidgetPointRecord = isPointRecord(given) ? given : {};
       return {
         ...entry,
         point,
         name: own.name ?? names[own.x ?? point] ?? "",
-        color: solid(own.color ?? color),
+        color: toSolidColor(own.color ?? color),
         isHidden: off === "all" || off?.has(point) === true,
         isFocused: own.hostCode !== undefined && own.hostCode === focusHostCode,
       };

@@ -1,8 +1,8 @@
-import type { SwitchedOff, Target } from "../../shared/charts/scene.ts";
+import type { HiddenPoints, Target } from "../../shared/charts/scene.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { xOf } from "./dateSelection.ts";
 import { hasValue } from "./hasValues.ts";
-import { type ChartMember, recordOf } from "./memberInfo.ts";
+import { type ChartMember, toPointRecord } from "./memberInfo.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 type PointTarget = Extract<Target, { kind: "point" }>;
@@ -14,7 +14,7 @@ export interface Figure {
 }
 
 /** Returns the content of the panel about a point as a single line. */
-function phrase({ name, dataFields, drillActions }: ChartMember, texts: Texts): string {
+function toSingleLine({ name, dataFields, drillActions }: ChartMember, texts: Texts): string {
   // A cell of a cross tab has the names of two members. A date may have no name, but a `dateString`.
   const isCrossed = drillActions.some((step) => "isCrossBy" in step);
   const names = isCrossed
@@ -27,7 +27,7 @@ function phrase({ name, dataFields, drillActions }: ChartMember, texts: Texts): 
 }
 
 /** Returns the visible points that have a value, with their positions on the axis. */
-function listPoints({ series = [] }: WidgetChart, hidden: SwitchedOff) {
+function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
   // The points of a single series keep their order. For example, the inner cells of a tree map follow their
   // outer cell.
   const isAlone = series.length === 1;
@@ -36,7 +36,7 @@ function listPoints({ series = [] }: WidgetChart, hidden: SwitchedOff) {
     if (off === "all") return [];
     return data.flatMap((point, index) => {
       // The value of a gauge may be only a text.
-      const isThere = hasValue(point) || recordOf(point).dataLabelString;
+      const isThere = hasValue(point) || toPointRecord(point).dataLabelString;
       if (!isThere || off?.has(index)) return [];
       const target: PointTarget = { kind: "point", series: number, index, x: 0, y: 0 };
       return { place: isAlone ? index : xOf(point, index), target };
@@ -50,7 +50,7 @@ function listPoints({ series = [] }: WidgetChart, hidden: SwitchedOff) {
  */
 export function listFigures(
   chart: WidgetChart,
-  hidden: SwitchedOff,
+  hidden: HiddenPoints,
   describe: (target: PointTarget) => ChartMember | undefined,
   texts: Texts,
 ): readonly (readonly Figure[])[] {
@@ -58,7 +58,7 @@ export function listFigures(
   for (const { place, target } of listPoints(chart, hidden)) {
     const member = describe(target);
     if (!member) continue;
-    const text = phrase(member, texts);
+    const text = toSingleLine(member, texts);
     const figures = places.get(place) ?? new Map<string, Figure>();
     // Two members can have the same name and figure.
     const key = `${member.hostCode} ${text}`;

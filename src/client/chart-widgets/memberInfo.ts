@@ -1,12 +1,12 @@
 import { isPointRecord } from "../../shared/charts/options.ts";
-import { formatInFull, formatOfValues } from "../../shared/charts/template.ts";
+import { formatInFull, templateForValueLabels } from "../../shared/charts/template.ts";
 import { isNegative } from "../../shared/charts/tiles/cells.ts";
-import { decodeBase64 } from "../../shared/core/base64.ts";
+import { decodeHostCode } from "../../shared/core/base64.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MemberField, MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import { xOf } from "./dateSelection.ts";
-import { stackingOf } from "./preparation/withSeries.ts";
+import { stackingOf } from "./preparation/mapSeries.ts";
 import type {
   MemberStep,
   WidgetChart,
@@ -54,7 +54,7 @@ export interface TappedPoint extends TappedPlace {
   readonly series: number;
 }
 
-export function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
+export function toPointRecord(point: WidgetPoint | undefined): WidgetPointRecord {
   if (isPointRecord(point)) return point;
   if (typeof point !== "object" || point === null) return { y: point ?? null };
   const [x, y = null] = point;
@@ -62,24 +62,24 @@ export function recordOf(point: WidgetPoint | undefined): WidgetPointRecord {
 }
 
 export function pointAt({ chart, series, index }: TappedPoint): WidgetPointRecord {
-  return recordOf(chart.series?.[series]?.data?.[index]);
+  return toPointRecord(chart.series?.[series]?.data?.[index]);
 }
 
 /**
  * Returns the point at a position on the axis. Servers may leave out points without a value. The others then
  * have their position as `x` (strict: `leaveOutEmptyPoints`).
  */
-function findAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
+function findPointAt({ data = [] }: WidgetSeries, place: number): WidgetPointRecord | undefined {
   const isThere = (point: WidgetPoint, index: number) => xOf(point, index) === place;
   const usual = data[place];
   const found = usual !== undefined && isThere(usual, place) ? usual : data.find(isThere);
-  return found === undefined ? undefined : recordOf(found);
+  return found === undefined ? undefined : toPointRecord(found);
 }
 
 export function hostCodeAt({ series = [], xAxis }: WidgetChart, place: number): string | undefined {
-  const hostCodes = series.map((one) => findAt(one, place)?.hostCode);
+  const hostCodes = series.map((one) => findPointAt(one, place)?.hostCode);
   const encoded = xAxis?.[0]?.categoryEncodedHostCodes?.[place];
-  return hostCodes.find(Boolean) ?? (encoded ? decodeBase64(encoded) : undefined);
+  return hostCodes.find(Boolean) ?? (encoded ? decodeHostCode(encoded) : undefined);
 }
 
 /** If a point has an `x`, it is the index of its member on the axis. */
@@ -96,7 +96,7 @@ function pathOf(
 }
 
 /** Returns the key and dimension of a member, and the steps that drill into it. */
-export function describeDrill({ drillableBys, firstBy }: Widget, path: readonly MemberStep[]) {
+export function drillFieldsOf({ drillableBys, firstBy }: Widget, path: readonly MemberStep[]) {
   const { keyId = null, dimId = null } = firstBy ?? {};
   const drillActions = path.map(({ hostCode, description }) => ({
     keyId,
@@ -128,7 +128,7 @@ export function describeValue(
   const figure = originalY ?? uncappedY ?? y ?? size;
   if (description !== undefined || typeof figure !== "number") return description ?? "";
   const { labels } = chart.yAxis?.[series.yAxis ?? 0] ?? {};
-  const format = formatOfValues(labels?.format, stackingOf(series, chart) === "percent");
+  const format = templateForValueLabels(labels?.format, stackingOf(series, chart) === "percent");
   return formatInFull(figure, locale, format);
 }
 
@@ -187,10 +187,10 @@ function keyFieldsOf(
 }
 
 /** Returns the host code of a point's member, and the steps that drill into it. */
-export function identify(tapped: TappedPoint) {
+export function identifyMember(tapped: TappedPoint) {
   const { chart, series, widget } = tapped;
   const point = pointAt(tapped);
-  const drill = describeDrill(widget, pathOf(tapped, point));
+  const drill = drillFieldsOf(widget, pathOf(tapped, point));
   const [onlyAction] = drill.drillActions.length === 1 ? drill.drillActions : [];
   if (point.isHostCodePersistent === false) return { hostCode: onlyAction?.hostCode, ...drill };
   // In stacked columns, the series has the host code of a piece, not of the column's member. So it comes
@@ -206,7 +206,7 @@ function describeWith(tapped: TappedPoint, values: MemberField[]): ChartMember {
   const told = memberTooltipInfo
     ? { name: "", dataFields: keyFieldsOf(memberTooltipInfo, texts, values) }
     : { name: memberNameOf(chart, index, point), dataFields: values };
-  return { ...told, ...identify(tapped) };
+  return { ...told, ...identifyMember(tapped) };
 }
 
 export function describePoint(tapped: TappedPoint): ChartMember {
@@ -218,7 +218,7 @@ export function describeBar(tapped: TappedPoint): ChartMember {
   const { chart, index } = tapped;
   const place = pointAt(tapped).x ?? index;
   const pieces = (chart.series ?? []).flatMap((series) => {
-    const point = findAt(series, place);
+    const point = findPointAt(series, place);
     return point ? [fieldOf(tapped, series, point, Boolean(point.hostCode))] : [];
   });
   return describeWith(tapped, pieces);
@@ -232,13 +232,13 @@ export function describeMemberAtDate(tapped: TappedPoint): ChartMember {
   return {
     name: series.name ?? "",
     dataFields: [{ fieldName: point.dateString ?? "", fieldValue }],
-    ...identify(tapped),
+    ...identifyMember(tapped),
   };
 }
 
 /** A line shows one member, or a measure of all members. */
 export function describeLine(tapped: TappedPoint): ChartMember {
-  const isOfMember = identify(tapped).hostCode !== undefined;
+  const isOfMember = identifyMember(tapped).hostCode !== undefined;
   return isOfMember ? describeMemberAtDate(tapped) : describePoint(tapped);
 }
 
@@ -249,7 +249,7 @@ export function describeDate(tapped: TappedPoint): ChartMember {
   return {
     name: point.dateString ?? "",
     dataFields: chart.tooltipDataMap ? dateFieldsOf(chart, point) : valueFieldsOf(tapped),
-    ...identify(tapped),
+    ...identifyMember(tapped),
   };
 }
 
@@ -264,6 +264,6 @@ export function describeMember(tapped: TappedPlace): ChartMember | undefined {
   if (!hostCode) return undefined;
   const [first = {}] = chart.series ?? [];
   const name =
-    memberNameOf(chart, index, findAt(first, index) ?? {}) || path.at(-1)?.description || "";
-  return { name, hostCode, dataFields: [], ...describeDrill(tapped.widget, path) };
+    memberNameOf(chart, index, findPointAt(first, index) ?? {}) || path.at(-1)?.description || "";
+  return { name, hostCode, dataFields: [], ...drillFieldsOf(tapped.widget, path) };
 }

@@ -18,16 +18,16 @@ import {
 import { isObject, toObject } from "../../shared/core/json.ts";
 import {
   type Reader,
-  readAmount,
+  readBoolean,
   readEither,
-  readFlag,
-  readInPlaces,
   readList,
+  readLooseObject,
   readMap,
+  readNumber,
   readObject,
+  readPositionalList,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { SavedLabel } from "./preparation/markings.ts";
 import type {
@@ -45,60 +45,68 @@ import type {
   WidgetValueAxis,
 } from "./WidgetChart.ts";
 
-const readLabel = readWithin<SavedLabel>({
+const readLabel = readLooseObject<SavedLabel>({
   ...plotLabelReaders,
-  oldX: readAmount,
-  oldY: readAmount,
-  oldRotation: readAmount,
-  transformCoordinatesBack: readFlag,
+  oldX: readNumber,
+  oldY: readNumber,
+  oldRotation: readNumber,
+  transformCoordinatesBack: readBoolean,
 });
 
-const readPointRecord = readWithin<WidgetPointRecord>({
+const readPointRecord = readLooseObject<WidgetPointRecord>({
   ...pointReaders,
-  hostCode: readWord,
-  changeValue: readWord,
-  isHostCodePersistent: readFlag,
-  memberPath: readList(readWithin<MemberStep>({ hostCode: readWord, description: readWord })),
-  memberTooltipInfo: readList(
-    readWithin<KeyMember>({ keyDimName: readWord, memberText: readWord, hostCode: readWord }),
+  hostCode: readTextOrNumber,
+  changeValue: readTextOrNumber,
+  isHostCodePersistent: readBoolean,
+  memberPath: readList(
+    readLooseObject<MemberStep>({ hostCode: readTextOrNumber, description: readTextOrNumber }),
   ),
-  dateString: readWord,
-  dateStringDataIndex: readWord,
-  originalY: readAmount,
+  memberTooltipInfo: readList(
+    readLooseObject<KeyMember>({
+      keyDimName: readTextOrNumber,
+      memberText: readTextOrNumber,
+      hostCode: readTextOrNumber,
+    }),
+  ),
+  dateString: readTextOrNumber,
+  dateStringDataIndex: readTextOrNumber,
+  originalY: readNumber,
 });
 
 /** Reads a point, which can be a value, a pair of `x` and `y`, or an object. */
 const readPoint: Reader<WidgetPoint> = (given) => {
   if (isObject(given)) return readPointRecord(given);
-  return readAmount(given) ?? readInPlaces(readAmount, null)(given);
+  return readNumber(given) ?? readPositionalList(readNumber, null)(given);
 };
 
-const readRange = readWithin<NonNullable<ColoredRanges["red"]>>({ customColor: readPlainColor });
+const readRange = readLooseObject<NonNullable<ColoredRanges["red"]>>({
+  customColor: readPlainColor,
+});
 
-const readSeries = readWithin<WidgetSeries>({
+const readSeries = readLooseObject<WidgetSeries>({
   ...seriesReaders,
-  data: readInPlaces(readPoint, null),
-  hostCode: readWord,
-  column: readWord,
-  useHighlightColors: readFlag,
-  isFirstByLegend: readFlag,
-  coloredRanges: readWithin<ColoredRanges>({ red: readRange, green: readRange }),
+  data: readPositionalList(readPoint, null),
+  hostCode: readTextOrNumber,
+  column: readTextOrNumber,
+  useHighlightColors: readBoolean,
+  isFirstByLegend: readBoolean,
+  coloredRanges: readLooseObject<ColoredRanges>({ red: readRange, green: readRange }),
   markerType: readText,
   markerRadius: readPixels,
 });
 
-const readMemberAxis = readWithin<WidgetMemberAxis>({
+const readMemberAxis = readLooseObject<WidgetMemberAxis>({
   ...memberAxisReaders(readLabel),
-  categoryOffSets: readList(readAmount),
+  categoryOffSets: readList(readNumber),
 });
 
-const readValueAxis = readWithin<WidgetValueAxis>({
+const readValueAxis = readLooseObject<WidgetValueAxis>({
   ...valueAxisReaders(readLabel),
-  plotOriginLine: readFlag,
+  plotOriginLine: readBoolean,
 });
 
 /** Reads a list. A single item without a list becomes a list, too. */
-function readSeveral<Item>(read: Reader<Item>): Reader<readonly Item[]> {
+function readOneOrMany<Item>(read: Reader<Item>): Reader<readonly Item[]> {
   return readEither(readList(read), (given) => {
     const item = read(given);
     return item && [item];
@@ -117,42 +125,42 @@ const readStops = readList(
   readEither<unknown, unknown>(readStop, readPlainColor),
 ) as Reader<GradientStops>;
 
-const readColorAxis = readWithin<ColorAxisOptions>({
+const readColorAxis = readLooseObject<ColorAxisOptions>({
   stops: readStops,
-  min: readAmount,
-  max: readAmount,
-  tickPositions: readList(readAmount),
+  min: readNumber,
+  max: readNumber,
+  tickPositions: readList(readNumber),
   title: readTitle,
-  labels: readWithin<NonNullable<ColorAxisOptions["labels"]>>({ format: readText }),
+  labels: readLooseObject<NonNullable<ColorAxisOptions["labels"]>>({ format: readText }),
 });
 
-const readChart = readWithin<WidgetChart>({
+const readChart = readLooseObject<WidgetChart>({
   chart: readFrame,
   title: readTitle,
   colors: readList(readPlainColor),
   plotOptions: readMap(
-    readWithin<WidgetSeriesDefaults>({ ...seriesDefaultsReaders, legendType: readText }),
+    readLooseObject<WidgetSeriesDefaults>({ ...seriesDefaultsReaders, legendType: readText }),
   ),
-  series: readSeveral(readSeries),
-  xAxis: readSeveral(readNamedAxis),
-  yAxis: readSeveral(readValueAxis),
+  series: readOneOrMany(readSeries),
+  xAxis: readOneOrMany(readNamedAxis),
+  yAxis: readOneOrMany(readValueAxis),
   // Servers may also send a list that contains the axis.
-  colorAxis: (given) => readSeveral(readColorAxis)(given)?.[0],
-  legend: readWithin<WidgetLegend>({
-    enabled: readFlag,
-    reversed: readFlag,
+  colorAxis: (given) => readOneOrMany(readColorAxis)(given)?.[0],
+  legend: readLooseObject<WidgetLegend>({
+    enabled: readBoolean,
+    reversed: readBoolean,
     itemStyle: readStyle,
     itemHiddenStyle: readStyle,
   }),
-  aspectRatioMap: readMap(readAmount),
-  canUseDynamicScaling: readFlag,
+  aspectRatioMap: readMap(readNumber),
+  canUseDynamicScaling: readBoolean,
   tooltipDataMap: readMap(
     readList(
-      readWithin<TooltipEntry>({
-        key: readWord,
-        value: readWord,
-        seriesId: readWord,
-        canSpawn: readFlag,
+      readLooseObject<TooltipEntry>({
+        key: readTextOrNumber,
+        value: readTextOrNumber,
+        seriesId: readTextOrNumber,
+        canSpawn: readBoolean,
       }),
     ),
   ),
@@ -164,15 +172,15 @@ export function readWidgetChart(json: object): WidgetChart {
 }
 
 const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSize?: number }>({
-  selectedIndex: readAmount,
-  pageSize: readAmount,
+  selectedIndex: readNumber,
+  pageSize: readNumber,
 });
 
 /**
  * Returns the position on its page of the member that the user has searched for. Servers send its position
  * among all members, or -1.
  */
-export function readFocus(paging: unknown): number | undefined {
+export function readFocusIndex(paging: unknown): number | undefined {
   const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};
   if (selectedIndex < 0) return undefined;
   return pageSize > 0 ? selectedIndex % pageSize : selectedIndex;

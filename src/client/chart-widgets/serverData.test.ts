@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { compose } from "../../shared/charts/compose.ts";
+import { composeChart } from "../../shared/charts/composeChart.ts";
 import { isObject } from "../../shared/core/json.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { chartWidgets } from "./chartFixture.ts";
-import { readFocus } from "./readWidgetChart.ts";
+import { readFocusIndex } from "./readWidgetChart.ts";
 
 const texts = await loadTexts("english");
 const kinds = Object.entries(chartWidgets);
@@ -23,7 +23,7 @@ function look(widget: object) {
   for (const target of [{ kind: "point", series: 0 }, { kind: "member" }] as const)
     content.tap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
   const { drawing, figures, legend } = content;
-  const shapes = drawing && compose({ ...drawing, measure: (text) => text.length * 6 }).shapes;
+  const shapes = drawing && composeChart({ ...drawing, measure: (text) => text.length * 6 }).shapes;
   const words = (shapes ?? []).flatMap((shape) =>
     shape.kind === "texts" ? shape.texts.map(({ text }) => text) : [],
   );
@@ -292,5 +292,5 @@ test.each([
   [{ selectedIndex: 4, pageSize: 0 }, 4],
   [undefined, undefined],
 ])("paging %o focuses member %o of the page", (paging, expected) => {
-  expect(readFocus(paging)).toBe(expected);
+  expect(readFocusIndex(paging)).toBe(expected);
 });

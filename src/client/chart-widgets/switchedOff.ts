@@ -1,17 +1,17 @@
-import type { SwitchedOff } from "../../shared/charts/scene.ts";
+import type { HiddenPoints } from "../../shared/charts/scene.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /** Returns the series that the server has hidden. */
-export function switchedOffAtFirst({ series = [] }: WidgetChart): SwitchedOff {
+export function initiallyHiddenSeries({ series = [] }: WidgetChart): HiddenPoints {
   return new Map(
     series.flatMap(({ visible }, index) => (visible === false ? [[index, "all"] as const] : [])),
   );
 }
 
 /** Returns the indexes of all hidden points in a series. */
-export function pointsOff(
+export function hiddenPointsOf(
   { series = [] }: WidgetChart,
-  hidden: SwitchedOff,
+  hidden: HiddenPoints,
   index: number,
 ): Set<number> {
   const off = hidden.get(index);
@@ -21,13 +21,13 @@ export function pointsOff(
 /** Hides or shows a series or, with `point`, only this point. */
 export function toggleSeries(
   chart: WidgetChart,
-  hidden: SwitchedOff,
+  hidden: HiddenPoints,
   series: number,
   point?: number,
-): SwitchedOff {
+): HiddenPoints {
   const toggled = new Map(hidden);
   if (point === undefined) return toggled.delete(series) ? toggled : toggled.set(series, "all");
-  const points = pointsOff(chart, hidden, series);
+  const points = hiddenPointsOf(chart, hidden, series);
   if (!points.delete(point)) points.add(point);
   return toggled.set(series, points);
 }

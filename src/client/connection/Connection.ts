@@ -1,17 +1,17 @@
 import { toObject } from "../../shared/core/json.ts";
-import { Latest } from "../../shared/core/Latest.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { type MapOf, readText } from "../../shared/core/readers.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { LoadMask } from "../../shared/ui/LoadMask.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
-import { applyBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
+import { normalizeBaseUrl, originOf, type Scheme, schemeOf } from "./addresses.ts";
 import { readEvents } from "./eventStream.ts";
-import { type Failure, isPassing, toRefusal } from "./Failure.ts";
+import { type Failure, isTemporary, toRefusal } from "./Failure.ts";
 import type { HttpClient, HttpExchange } from "./HttpClient.ts";
-import { Question } from "./Question.ts";
+import { ServerRequest } from "./ServerRequest.ts";
 
 /** Servers send something at least every 30 seconds, so a stream that is silent for longer is broken. */
-const SILENT_STREAM_MS = 90_000;
+const STREAM_TIMEOUT_MS = 90_000;
 /** Short, because the user's next change waits for the undo. */
 const UNDO_TIMEOUT_MS = 15_000;
 
@@ -37,7 +37,7 @@ export interface RequestOptions {
    * Sends the fields in the query string, as lists and searches of the catalogue require. They must already
    * be encoded, because each resource has its own encoding.
    */
-  readonly inAddress?: "GET" | "POST";
+  readonly sendInQuery?: "GET" | "POST";
   /** Sends the request without checking the session first, or renewing it afterwards. */
   readonly disallowReconnect?: boolean;
   /**
@@ -59,11 +59,11 @@ export interface RequestOptions {
    * The server may work on this for minutes and answer nothing else. Therefore, the request continues when
    * the connection seems lost: if it were repeated, it would never finish.
    */
-  readonly isLasting?: boolean;
+  readonly isLongRunning?: boolean;
   /** A repeated attempt, whose failure is not logged again. */
   readonly isRetry?: boolean;
   /** Accepts any text with a success status, such as "OK". */
-  readonly isStatusEnough?: boolean;
+  readonly acceptsPlainText?: boolean;
   /**
    * Called when the session has been checked, right before the request is sent. Returns the final fields, or
    * a failure. Called again if the request is repeated in the next session.
@@ -74,7 +74,7 @@ export interface RequestOptions {
 /** The result of a request. `data` is null if the answer was empty. */
 export type Answer<Data> = { readonly ok: true; readonly data: Data | null } | Failure;
 
-export interface RefusingSession {
+export interface RefusedRequest {
   readonly instanceId: string;
   /** The user must repeat the action, and is told when that is possible. */
   readonly owesNotice: boolean;
@@ -85,34 +85,34 @@ export class Connection {
   #baseUrl = "";
   /** The id of the session, sent with every request. */
   instanceId = "";
-  readonly #leaving = new Latest();
-  readonly #losing = new Latest();
-  readonly #returning = new Latest();
+  readonly #sessionSignals = new LatestRequest();
+  readonly #lostSignals = new LatestRequest();
+  readonly #restoredSignals = new LatestRequest();
   /** Aborts when the session is given up or the server changes. */
-  left = this.#leaving.next();
+  sessionEnded = this.#sessionSignals.next();
   /** Aborts when the server seems unreachable. */
-  lost = this.#losing.next();
+  lost = this.#lostSignals.next();
   /** Aborts when the server is reachable again. */
-  back = this.#returning.next();
+  restored = this.#restoredSignals.next();
   /**
    * Settles when the session has been checked, for example after the device was asleep. Requests wait for
    * this.
    */
-  sessionCheck: () => Promise<void> = async () => undefined;
+  waitForSessionCheck: () => Promise<void> = async () => undefined;
   /**
    * Checks the session after a request was refused, and returns whether it has ended. Servers use the same
    * status when the user lacks a permission.
    */
-  hasLostSession: (refused: RefusingSession) => Promise<boolean> = async () => true;
+  hasLostSession: (refused: RefusedRequest) => Promise<boolean> = async () => true;
   /** Called when a request got no answer, or only that of a proxy in front of the server. */
-  onSilence: () => void = () => undefined;
+  onNoResponse: () => void = () => undefined;
   /**
-   * Called with each request and its answer before the caller gets it. Requests with `inAddress` are left
+   * Called with each request and its answer before the caller gets it. Requests with `sendInQuery` are left
    * out.
    */
   onExchange: (exchange: HttpExchange) => void = () => undefined;
   /** Settles when the last change without an answer has been undone. */
-  undone: Promise<unknown> = Promise.resolve();
+  undoFinished: Promise<unknown> = Promise.resolve();
   readonly http: HttpClient;
   readonly texts: Texts;
   readonly mask: LoadMask;
@@ -145,7 +145,7 @@ export class Connection {
     // The session id must not be sent to another server.
     this.instanceId = "";
     this.http.cookieOrigin = originOf(baseUrl) ?? "";
-    this.endRequests();
+    this.abortRequests();
   }
 
   /** Sent with every request. */
@@ -154,20 +154,20 @@ export class Connection {
   }
 
   baseUrlOf(address: string): string {
-    return applyBaseUrl(address, this.scheme);
+    return normalizeBaseUrl(address, this.scheme);
   }
 
   /** Aborts all requests and removes their masks. */
-  endRequests(): void {
-    this.left = this.#leaving.next();
+  abortRequests(): void {
+    this.sessionEnded = this.#sessionSignals.next();
   }
 
   /**
    * Call when the server seems unreachable. The user no longer waits for any request, and only those with
    * `isLasting` continue.
    */
-  loseRequests(): void {
-    this.lost = this.#losing.next();
+  suspendRequests(): void {
+    this.lost = this.#lostSignals.next();
   }
 
   /**
@@ -175,7 +175,7 @@ export class Connection {
    * All others must be sent again.
    */
   resumeRequests(): void {
-    this.back = this.#returning.next();
+    this.restored = this.#restoredSignals.next();
   }
 
   /** Never rejects. */
@@ -183,13 +183,13 @@ export class Connection {
     fields: RequestFields,
     options: RequestOptions = {},
   ): Promise<Answer<Data>> {
-    const answer = await new Question(this, fields, options).ask<Data>();
+    const answer = await new ServerRequest(this, fields, options).send<Data>();
     // The undo runs without the caller's signal, which may be aborted by now.
     const { undo, signal, ...others } = options;
-    if (undo && !answer.ok && isPassing(answer)) {
+    if (undo && !answer.ok && isTemporary(answer)) {
       const waiting = { mask: false, isRepeatable: true, timeoutMs: UNDO_TIMEOUT_MS } as const;
-      const undoing = new Question(this, { ...fields, ...undo }, { ...others, ...waiting });
-      this.undone = undoing.ask();
+      const undoing = new ServerRequest(this, { ...fields, ...undo }, { ...others, ...waiting });
+      this.undoFinished = undoing.send();
     }
     return answer;
   }
@@ -205,7 +205,7 @@ export class Connection {
   /** Yields the messages of an event stream until the server or the signal ends it. */
   async *followEvents(apiPath: string, signal: AbortSignal): AsyncGenerator<unknown, void> {
     const { baseUrl, headers } = this;
-    const request = { address: `${baseUrl}/${apiPath}`, headers, timeoutMs: SILENT_STREAM_MS };
+    const request = { address: `${baseUrl}/${apiPath}`, headers, timeoutMs: STREAM_TIMEOUT_MS };
     yield* readEvents(this.http.listen(request, signal));
   }
 
@@ -224,7 +224,7 @@ export class Connection {
   }
 
   /** Something other than a dashboard server has answered, with a success status. */
-  noServer(): Failure {
+  invalidResponseFailure(): Failure {
     return toRefusal(this.texts.SERVER_CONNECTION_FAILURE);
   }
 }

@@ -2,20 +2,20 @@ import { type Language, languageOf, loadTexts, type Texts } from "../../shared/t
 import { LoadMask } from "../../shared/ui/LoadMask.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import type { Device } from "../device/Device.ts";
+import { BackgroundMonitor } from "./BackgroundMonitor.ts";
 import { Connection } from "./Connection.ts";
 import { Features } from "./Features.ts";
 import { HelpSite } from "./HelpSite.ts";
 import { HttpClient } from "./HttpClient.ts";
+import { MainPageState } from "./MainPageState.ts";
 import { Server } from "./Server.ts";
 import { ServerTheme } from "./ServerTheme.ts";
-import { Sleep } from "./Sleep.ts";
 import { AutomaticSignIn } from "./session/AutomaticSignIn.ts";
 import { BiometricGate } from "./session/BiometricGate.ts";
 import { CredentialStore } from "./session/Credentials.ts";
 import { Session } from "./session/Session.ts";
 import { SessionGuard } from "./session/SessionGuard.ts";
 import { type User, UserStore } from "./User.ts";
-import { Viewport } from "./Viewport.ts";
 
 /** If the log was only "saved", the user has to send the file. */
 export type LogDelivery = "sent" | "saved" | "failed";
@@ -27,9 +27,9 @@ export class Entrance {
   readonly texts: Texts;
   readonly messages: Messages;
   readonly mask = new LoadMask();
-  readonly viewport = new Viewport();
-  readonly sleep: Sleep;
-  readonly store: UserStore;
+  readonly mainPage = new MainPageState();
+  readonly background: BackgroundMonitor;
+  readonly userStore: UserStore;
   readonly features = new Features();
   readonly connection: Connection;
   readonly server: Server;
@@ -45,40 +45,40 @@ export class Entrance {
     this.device = device;
     this.language = language;
     this.texts = texts;
-    this.store = new UserStore(device);
+    this.userStore = new UserStore(device);
     this.messages = new Messages(() => texts);
-    this.sleep = new Sleep(device.life);
-    const http = new HttpClient((request) => device.fetch(request), this.sleep);
+    this.background = new BackgroundMonitor(device.lifecycle);
+    const http = new HttpClient((request) => device.fetch(request), this.background);
     const { address } = device.page;
     this.connection = new Connection(http, texts, this.mask, this.messages, address);
-    const theme = new ServerTheme(http, address, device.texts);
+    const theme = new ServerTheme(http, address, device.textStorage);
     const help = new HelpSite(this.connection, device.app.mobileHelpUrl);
-    this.server = new Server(this.connection, this.store, this.features, theme, help);
+    this.server = new Server(this.connection, this.userStore, this.features, theme, help);
     this.credentials = new CredentialStore(device.secrets);
-    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.store);
+    this.biometrics = new BiometricGate(device.biometrics, texts, this.messages, this.userStore);
     this.session = new Session(this);
     this.automaticSignIn = new AutomaticSignIn(this);
     this.guard = new SessionGuard(this);
   }
 
   static async open(device: Device): Promise<Entrance> {
-    const language = languageOf(device.texts.getItem("appLanguage") ?? "");
+    const language = languageOf(device.textStorage.getItem("appLanguage") ?? "");
     const entrance = new Entrance(device, language, await loadTexts(language));
-    await entrance.#takeOverPassword();
+    await entrance.#migrateOlderPassword();
     return entrance;
   }
 
   /**
    * Takes over a password that an older version stored, so that the user need not type it after an update.
    */
-  async #takeOverPassword(): Promise<void> {
+  async #migrateOlderPassword(): Promise<void> {
     const { userCredentialsStored, userName } = this.user;
-    const { olderPassword: password } = this.store;
+    const { olderPassword: password } = this.userStore;
     if (!userCredentialsStored || password === "") return;
-    await this.credentials.keep(this.server.key, { userName, password });
+    await this.credentials.save(this.server.dataSetKey, { userName, password });
   }
 
   get user(): User {
-    return this.store.user;
+    return this.userStore.user;
   }
 }

@@ -1,7 +1,7 @@
 /** HTTP statuses of overloaded servers, and of proxies in front of them. */
-const BUSY = [429, 502, 503, 504];
+const BUSY_STATUSES = [429, 502, 503, 504];
 /** A proxy stopped waiting for the server. */
-const TOOK_TOO_LONG = 504;
+const GATEWAY_TIMEOUT = 504;
 
 type FailureReason =
   /** The session was lost or closed. The client handles this elsewhere, so the caller only tidies up. */
@@ -32,44 +32,44 @@ export function toRefusal(message: string, data: unknown = null): Failure {
  * The server is overloaded, which says nothing about the request itself. Don't send others in its place:
  * thousands of clients may get this answer at once.
  */
-export function isBusy({ reason, status }: Failure): boolean {
-  return reason === "server" && BUSY.includes(status);
+export function isServerBusy({ reason, status }: Failure): boolean {
+  return reason === "server" && BUSY_STATUSES.includes(status);
 }
 
 /** The server has not started with the request, and may accept it in a moment. */
-export function isPutOff(failure: Failure): boolean {
-  return isBusy(failure) && failure.status !== TOOK_TOO_LONG;
+export function isDeferred(failure: Failure): boolean {
+  return isServerBusy(failure) && failure.status !== GATEWAY_TIMEOUT;
 }
 
 /**
  * The server has not tried the request: it is unreachable, restarting or overloaded, or something else has
  * answered.
  */
-export function isUntried(failure: Failure): boolean {
-  return [0, 200].includes(failure.status) || isPutOff(failure);
+export function isUnprocessed(failure: Failure): boolean {
+  return [0, 200].includes(failure.status) || isDeferred(failure);
 }
 
 /** The server may have done the work, but there was no answer that says so. */
-export function isUntold({ reason, status }: Failure): boolean {
-  return reason === "network" || (reason === "server" && status === TOOK_TOO_LONG);
+export function isResultUnknown({ reason, status }: Failure): boolean {
+  return reason === "network" || (reason === "server" && status === GATEWAY_TIMEOUT);
 }
 
 /** The server has processed the request and refused it. */
 export function isRefusal(failure: Failure): boolean {
-  return failure.reason === "server" && !isBusy(failure);
+  return failure.reason === "server" && !isServerBusy(failure);
 }
 
 /** The user has cancelled the request. */
-export function isGivenUp({ reason, message }: Failure): boolean {
+export function isCancelled({ reason, message }: Failure): boolean {
   return reason === "network" && message === "";
 }
 
 /** The server is unreachable or restarting. The same request may succeed in a minute. */
-export function isPassing(failure: Failure): boolean {
+export function isTemporary(failure: Failure): boolean {
   const { reason, status } = failure;
   if (reason !== "server") return reason === "network";
   // A page with the status 200 comes from a proxy in front of a server that is down.
-  return isBusy(failure) || status >= 500 || status === 200;
+  return isServerBusy(failure) || status >= 500 || status === 200;
 }
 
 /** The dashboard server itself has rejected the credentials. A proxy would send a page, not data. */

@@ -34,7 +34,7 @@ test.each([
 ])("version %s is above 8.1.0: %s", (version, isAbove) => {
   const features = new Features();
   features.setFeatureMap({}, version);
-  expect(features.checkSupportsMinimumServerAPI(8, 1, 0)).toBe(isAbove);
+  expect(features.isServerNewerThan(8, 1, 0)).toBe(isAbove);
 });
 
 test("a flag that is null is not there", async () => {

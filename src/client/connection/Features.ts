@@ -4,7 +4,7 @@ import type { Reader } from "../../shared/core/readers.ts";
 
 export type FeatureFlags = { readonly [name: string]: unknown };
 
-export const readFlags: Reader<FeatureFlags> = (given) =>
+export const readFeatureFlags: Reader<FeatureFlags> = (given) =>
   isObject(given) ? withoutNulls(given) : undefined;
 
 /** The features and permissions that the server reported at sign-in. */
@@ -31,7 +31,7 @@ export class Features {
   }
 
   /** Call when the user has signed out. */
-  forget(): void {
+  clear(): void {
     this.apiVersion = undefined;
     this.flags = {};
   }
@@ -48,7 +48,7 @@ export class Features {
   }
 
   /** Whether the server's version is later than this one. False if they are equal. */
-  checkSupportsMinimumServerAPI(major: number, minor: number, revision: number): boolean {
+  isServerNewerThan(major: number, minor: number, revision: number): boolean {
     if (!this.apiVersion) return false;
     const wanted = [major, minor, revision];
     const parts = this.apiVersion.split(".").map((part) => Number.parseInt(part, 10));

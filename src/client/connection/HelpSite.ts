@@ -6,31 +6,33 @@ const TIMEOUT_MS = 10_000;
 /** The help pages: the organisation's own site, or that of the server. */
 export class HelpSite {
   readonly #connection: Connection;
-  readonly #own: string;
-  isThere = false;
+  readonly #customAddress: string;
+  isAvailable = false;
 
   /** `own` is empty if the server's site is used. */
   constructor(connection: Connection, own: string) {
     this.#connection = connection;
-    this.#own = own;
+    this.#customAddress = own;
   }
 
   get address(): string {
-    const site = this.#own || `${this.#connection.baseUrl}/help`;
+    const site = this.#customAddress || `${this.#connection.baseUrl}/help`;
     return `${site.replace(/\/$/, "")}/`;
   }
 
-  async find(signal: AbortSignal): Promise<void> {
-    this.isThere = false;
-    const answers = await this.answers(signal);
-    if (!signal.aborted) this.isThere = answers;
+  async checkAvailability(signal: AbortSignal): Promise<void> {
+    this.isAvailable = false;
+    const isReachable = await this.answers(signal);
+    if (!signal.aborted) this.isAvailable = isReachable;
   }
 
   async answers(signal: AbortSignal): Promise<boolean> {
     const address = `${this.address}index.html`;
     const request = { address, timeoutMs: TIMEOUT_MS, signals: [signal] };
-    const { isOk, ledTo = address } = await this.#connection.http.send(request);
+    const { isOk, redirectedTo = address } = await this.#connection.http.send(request);
     // Many servers redirect missing pages to their sign-in page.
-    return isOk && toUrl(ledTo)?.pathname.startsWith(new URL(this.address).pathname) === true;
+    return (
+      isOk && toUrl(redirectedTo)?.pathname.startsWith(new URL(this.address).pathname) === true
+    );
   }
 }

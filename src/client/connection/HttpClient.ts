@@ -1,7 +1,7 @@
-import { encodeBytes } from "../../shared/core/base64.ts";
-import { before } from "../../shared/core/inTime.ts";
+import { bytesToBase64 } from "../../shared/core/base64.ts";
 import { log } from "../../shared/core/log.ts";
-import { Sleep } from "./Sleep.ts";
+import { untilAborted } from "../../shared/core/withTimeout.ts";
+import { BackgroundMonitor } from "./BackgroundMonitor.ts";
 
 export const REQUEST_TIMEOUT_MS = 240_000;
 
@@ -17,9 +17,9 @@ export interface HttpRequest {
   /** The request can safely be sent twice. True by default for GET. */
   readonly isRepeatable?: boolean | undefined;
   /** Lets the browser use its cached copy if the server confirms that it is current. */
-  readonly isFile?: boolean;
+  readonly isCacheable?: boolean;
   /** Sends cookies, although the address is not that of the current server. */
-  readonly takesCookies?: boolean;
+  readonly sendsCookies?: boolean;
 }
 
 /** The response. Its status is 0 if there was none. */
@@ -28,7 +28,7 @@ export interface HttpAnswer {
   readonly isOk: boolean;
   readonly text: string;
   /** The final address, if the request was redirected. */
-  readonly ledTo?: string;
+  readonly redirectedTo?: string;
 }
 
 export interface HttpExchange {
@@ -36,10 +36,10 @@ export interface HttpExchange {
   readonly answer: HttpAnswer;
 }
 
-export const SILENCE: HttpAnswer = { status: 0, isOk: false, text: "" };
+export const NO_RESPONSE: HttpAnswer = { status: 0, isOk: false, text: "" };
 
 /** Aborts a request when no data has arrived for too long, or when one of the signals aborts. */
-class Patience {
+class RequestTimeout {
   readonly #ending = new AbortController();
   readonly #timeoutMs: number;
   readonly #signals: readonly (AbortSignal | undefined)[];
@@ -48,97 +48,97 @@ class Patience {
   constructor(timeoutMs = REQUEST_TIMEOUT_MS, signals: HttpRequest["signals"] = []) {
     this.#timeoutMs = timeoutMs;
     this.#signals = signals;
-    this.#timer = setTimeout(this.end, timeoutMs);
-    for (const signal of signals) signal?.addEventListener("abort", this.end, { once: true });
-    if (signals.some((signal) => signal?.aborted)) this.end();
+    this.#timer = setTimeout(this.abort, timeoutMs);
+    for (const signal of signals) signal?.addEventListener("abort", this.abort, { once: true });
+    if (signals.some((signal) => signal?.aborted)) this.abort();
   }
 
   get signal(): AbortSignal {
     return this.#ending.signal;
   }
 
-  readonly end = (): void => this.#ending.abort();
+  readonly abort = (): void => this.#ending.abort();
 
   /** Call when data has arrived: the timeout starts again. */
-  renew(): void {
+  restart(): void {
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(this.end, this.#timeoutMs);
+    this.#timer = setTimeout(this.abort, this.#timeoutMs);
   }
 
   /** Call when the request has finished. */
-  rest(): void {
+  stop(): void {
     clearTimeout(this.#timer);
-    for (const signal of this.#signals) signal?.removeEventListener("abort", this.end);
+    for (const signal of this.#signals) signal?.removeEventListener("abort", this.abort);
   }
 }
 
 /** All HTTP requests of the client go through here. They always end, and never throw. */
 export class HttpClient {
   readonly #fetch: (request: Request) => Promise<Response>;
-  readonly #sleep: Sleep;
+  readonly #background: BackgroundMonitor;
   /**
    * The only origin besides the page's own that gets cookies, because many servers refuse cross-origin
    * requests that carry them.
    */
   cookieOrigin = "";
   /** Responses that are still arriving, with the time of their last data. */
-  readonly #coming = new Map<Promise<unknown>, number>();
+  readonly #incomingResponses = new Map<Promise<unknown>, number>();
 
-  constructor(fetch: (request: Request) => Promise<Response>, sleep = new Sleep()) {
+  constructor(fetch: (request: Request) => Promise<Response>, sleep = new BackgroundMonitor()) {
     this.#fetch = fetch;
-    this.#sleep = sleep;
+    this.#background = sleep;
   }
 
   /** Repeats the request if the answer may have been lost because the client was in the background. */
   async send(request: HttpRequest): Promise<HttpAnswer> {
     const { method = "GET", signals = [], isRepeatable = method === "GET" } = request;
     for (;;) {
-      const isLostInSleep = this.#sleep.watch();
+      const isLostInSleep = this.#background.trackSuspension();
       const answer = await this.#sendOnce(request);
       const isGivenUp = signals.some((signal) => signal?.aborted);
       if (answer.status !== 0 || !isRepeatable || isGivenUp || !isLostInSleep()) return answer;
-      await before(signals, this.#sleep.over());
+      await untilAborted(signals, this.#background.waitUntilAwake());
     }
   }
 
   async #sendOnce(request: HttpRequest): Promise<HttpAnswer> {
-    const patience = new Patience(request.timeoutMs, request.signals);
+    const patience = new RequestTimeout(request.timeoutMs, request.signals);
     try {
-      const response = await this.#ask(request, patience.signal);
+      const response = await this.#fetchResponse(request, patience.signal);
       const { status, ok: isOk, redirected, url } = response;
-      const text = await this.#receive(response, patience, (whole) => whole.text());
-      return { status, isOk, text, ...(redirected && { ledTo: url }) };
+      const text = await this.#readResponse(response, patience, (whole) => whole.text());
+      return { status, isOk, text, ...(redirected && { redirectedTo: url }) };
     } catch (error) {
       if (!patience.signal.aborted) log.debug("No answer from the server", error);
-      return SILENCE;
+      return NO_RESPONSE;
     } finally {
-      patience.rest();
+      patience.stop();
     }
   }
 
   /** Settles when all responses that have started to arrive are complete. */
-  async arrived(): Promise<void> {
-    await Promise.allSettled(this.#coming.keys());
+  async waitForResponses(): Promise<void> {
+    await Promise.allSettled(this.#incomingResponses.keys());
   }
 
   /** Whether data of a response has arrived within this time. */
-  isReceiving(latelyMs: number): boolean {
-    const since = performance.now() - latelyMs;
-    return [...this.#coming.values()].some((heardAt) => heardAt > since);
+  hasReceivedWithin(timeMs: number): boolean {
+    const since = performance.now() - timeMs;
+    return [...this.#incomingResponses.values()].some((heardAt) => heardAt > since);
   }
 
   /**
    * Restarts the timeout with each part of the response, so that only silence ends it, not a slow connection.
    */
-  #receive<Content>(
+  #readResponse<Content>(
     response: Response,
-    patience: Patience,
+    patience: RequestTimeout,
     read: (whole: Response) => Promise<Content>,
   ): Promise<Content> {
-    const note = () => this.#coming.set(content, performance.now());
+    const note = () => this.#incomingResponses.set(content, performance.now());
     const noticed = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
       transform(part, passedOn) {
-        patience.renew();
+        patience.restart();
         note();
         passedOn.enqueue(part);
       },
@@ -147,7 +147,7 @@ export class HttpClient {
     const { body, headers } = response;
     const content = read(new Response(body?.pipeThrough(noticed), { headers }));
     note();
-    return content.finally(() => this.#coming.delete(content));
+    return content.finally(() => this.#incomingResponses.delete(content));
   }
 
   /**
@@ -155,30 +155,30 @@ export class HttpClient {
    * for the length of the timeout ends the stream, too.
    */
   async *listen(request: HttpRequest, signal: AbortSignal): AsyncGenerator<string, void> {
-    const patience = new Patience(request.timeoutMs, [signal]);
+    const patience = new RequestTimeout(request.timeoutMs, [signal]);
     try {
-      const { ok, body } = await this.#ask(request, patience.signal);
+      const { ok, body } = await this.#fetchResponse(request, patience.signal);
       const reader = ok ? body?.pipeThrough(new TextDecoderStream()).getReader() : undefined;
       for (;;) {
         const part = await reader?.read();
         if (!part || part.done) return;
-        patience.renew();
+        patience.restart();
         yield part.value;
       }
     } catch (error) {
       if (!patience.signal.aborted) log.debug("The server has stopped writing", error);
     } finally {
-      patience.rest();
-      patience.end();
+      patience.stop();
+      patience.abort();
     }
   }
 
-  #ask(
-    { address, method = "GET", headers = {}, body, isFile, takesCookies }: HttpRequest,
+  #fetchResponse(
+    { address, method = "GET", headers = {}, body, isCacheable, sendsCookies }: HttpRequest,
     signal: AbortSignal,
   ): Promise<Response> {
-    const cache = isFile ? "no-cache" : "no-store";
-    const isForServer = takesCookies || new URL(address).origin === this.cookieOrigin;
+    const cache = isCacheable ? "no-cache" : "no-store";
+    const isForServer = sendsCookies || new URL(address).origin === this.cookieOrigin;
     const credentials = isForServer ? "include" : "same-origin";
     const sent = { method, headers, body: body ?? null };
     return this.#fetch(new Request(address, { ...sent, cache, credentials, signal }));
@@ -190,19 +190,19 @@ export class HttpClient {
     timeoutMs: number,
     signal?: AbortSignal,
   ): Promise<string | undefined> {
-    const patience = new Patience(timeoutMs, [signal]);
+    const patience = new RequestTimeout(timeoutMs, [signal]);
     try {
-      const response = await this.#ask({ address, isFile: true }, patience.signal);
+      const response = await this.#fetchResponse({ address, isCacheable: true }, patience.signal);
       if (!response.ok) return undefined;
-      const file = await this.#receive(response, patience, (whole) => whole.blob());
+      const file = await this.#readResponse(response, patience, (whole) => whole.blob());
       // The host or the network has sent a page instead of the file.
       if (file.type.startsWith("text/html")) return undefined;
-      return `data:${file.type};base64,${encodeBytes(new Uint8Array(await file.arrayBuffer()))}`;
+      return `data:${file.type};base64,${bytesToBase64(new Uint8Array(await file.arrayBuffer()))}`;
     } catch (error) {
       log.debug("A file did not come", error);
       return undefined;
     } finally {
-      patience.rest();
+      patience.stop();
     }
   }
 }

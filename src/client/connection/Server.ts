@@ -1,15 +1,15 @@
-import { Events } from "../../shared/core/Events.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import { parseJson, renameEntry } from "../../shared/core/json.ts";
-import { Latest } from "../../shared/core/Latest.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { addressBelow } from "./addresses.ts";
+import { resolveAddress } from "./addresses.ts";
+import { buildHttpRequest } from "./buildHttpRequest.ts";
 import type { Connection } from "./Connection.ts";
+import { type DataSetSettings, readDataSetSettings } from "./DataSetSettings.ts";
 import type { Features } from "./Features.ts";
 import type { HelpSite } from "./HelpSite.ts";
 import type { ServerTheme } from "./ServerTheme.ts";
-import { readStyleSettings, type StyleSettings } from "./StyleSettings.ts";
-import type { ServerSettingsEntry, User, UserStore } from "./User.ts";
-import { writeRequest } from "./writeRequest.ts";
+import type { SavedDataSetSettings, User, UserStore } from "./User.ts";
 
 const SETTINGS_TIMEOUT_MS = 10_000;
 /** Without a mask, so that the user can go on typing. Callers that need the answer first show their own. */
@@ -20,7 +20,7 @@ const SETTINGS_REQUEST = {
   mask: false,
 } as const;
 
-const LIST_FIELDS = { resource: "authentication", action: "servers" };
+const DATA_SET_LIST_FIELDS = { resource: "authentication", action: "servers" };
 
 type ServerStatus =
   /** No address is set. */
@@ -34,8 +34,8 @@ type ServerStatus =
 
 /** The dashboard server in use, its data sets, and the settings of the chosen data set. */
 export class Server {
-  readonly events = new Events<{
-    settingsloaded: [StyleSettings];
+  readonly events = new EventEmitter<{
+    settingsloaded: [DataSetSettings];
     /** The client has switched to another data set, possibly at another server. */
     left: [{ isOtherServer: boolean }];
     /** The data set has another position in the server's list. These are its old and new keys. */
@@ -45,7 +45,7 @@ export class Server {
   readonly help: HelpSite;
   status: ServerStatus = "unset";
   dataSets: readonly string[] = [];
-  settings: StyleSettings | undefined;
+  settings: DataSetSettings | undefined;
   /** The settings are those of the data set, not the fallback. */
   hasOwnSettings = false;
   /** Settles when the user can sign in to the server, or it has failed. */
@@ -55,8 +55,8 @@ export class Server {
   readonly #features: Features;
   /** The name of the data set to choose first, for example from a link. */
   #wantedDataSet: string | undefined;
-  readonly #asking = new Latest();
-  readonly #choosing = new Latest();
+  readonly #asking = new LatestRequest();
+  readonly #choosing = new LatestRequest();
 
   constructor(
     connection: Connection,
@@ -87,25 +87,25 @@ export class Server {
   }
 
   /** Identifies the chosen data set among those of all servers. */
-  get key(): string {
-    return this.keyOf(this.address, this.dataSetIndex);
+  get dataSetKey(): string {
+    return this.dataSetKeyOf(this.address, this.dataSetIndex);
   }
 
-  keyOf(address: string, index: number | undefined): string {
-    return `${index} ${this.#nameOf(address)}`;
+  dataSetKeyOf(address: string, index: number | undefined): string {
+    return `${index} ${this.#addressKey(address)}`;
   }
 
   /** Doesn't depend on how the address was typed. */
-  #nameOf(address: string): string {
+  #addressKey(address: string): string {
     return this.#connection.baseUrlOf(address).toLowerCase();
   }
 
-  get entry(): ServerSettingsEntry {
-    return this.#store.user.serverSettings?.[this.key] ?? {};
+  get savedSettings(): SavedDataSetSettings {
+    return this.#store.user.serverSettings?.[this.dataSetKey] ?? {};
   }
 
   /** Finds a data set by its name or the beginning of its name. Ignores case. */
-  dataSetNamed(wanted: string): number | undefined {
+  findDataSetIndex(wanted: string): number | undefined {
     const name = wanted.toLowerCase();
     const known = this.dataSets.map((each) => each.toLowerCase());
     const places = [
@@ -117,9 +117,12 @@ export class Server {
     return places.find((place) => place >= 0);
   }
 
-  remember(changes: ServerSettingsEntry): void {
+  updateSavedSettings(changes: SavedDataSetSettings): void {
     const { user } = this.#store;
-    user.serverSettings = { ...user.serverSettings, [this.key]: { ...this.entry, ...changes } };
+    user.serverSettings = {
+      ...user.serverSettings,
+      [this.dataSetKey]: { ...this.savedSettings, ...changes },
+    };
   }
 
   /** Connects to a server, loads its data sets, and chooses the one that was used last. */
@@ -129,17 +132,17 @@ export class Server {
   }
 
   /** Whether a dashboard server answers at this address. Doesn't switch to it. */
-  async isAt(address: string): Promise<boolean> {
+  async isDashboardServer(address: string): Promise<boolean> {
     const asked = { baseUrl: this.#connection.baseUrlOf(address), headers: { instanceId: "" } };
-    const request = writeRequest(asked, LIST_FIELDS, SETTINGS_REQUEST);
+    const request = buildHttpRequest(asked, DATA_SET_LIST_FIELDS, SETTINGS_REQUEST);
     // The host may require a sign-in of its own, which it recognises by its cookies.
-    const answer = await this.#connection.http.send({ ...request, takesCookies: true });
+    const answer = await this.#connection.http.send({ ...request, sendsCookies: true });
     return answer.isOk && isNameList(parseJson(answer.text));
   }
 
   /** Repeats the request to a server that has failed. Nothing changes until it answers. */
   tryAgain(): Promise<void> {
-    this.connected = this.#ask();
+    this.connected = this.#loadDataSets();
     return this.connected;
   }
 
@@ -147,20 +150,20 @@ export class Server {
    * Reloads the data sets and their sign-in settings. A sign-in sends only a position in their list, where
    * another data set may be by now.
    */
-  renewDataSets(): Promise<void> {
-    if (this.status === "ready") this.connected = this.#renewDataSets();
+  reloadDataSets(): Promise<void> {
+    if (this.status === "ready") this.connected = this.#reloadDataSets();
     return this.connected;
   }
 
   /** Chooses a data set and applies its settings. */
-  async choose(index: number): Promise<void> {
+  async chooseDataSet(index: number): Promise<void> {
     const signal = this.#choosing.next();
     const dataSetName = this.dataSets[index] ?? "";
     const isSame = index === this.dataSetIndex && dataSetName === this.#store.user.dataSetName;
     this.hasOwnSettings &&= isSame;
     const dataSet = { serverIndex: index, dataSetName };
-    const dataSets = { ...this.#store.user.dataSets, [this.#nameOf(this.address)]: dataSet };
-    this.#goTo({ ...dataSet, dataSets });
+    const dataSets = { ...this.#store.user.dataSets, [this.#addressKey(this.address)]: dataSet };
+    this.#switchDataSet({ ...dataSet, dataSets });
     const answer = await this.#connection.requestData(
       { resource: "authentication", action: "styleSettings", serverIndex: index },
       { ...SETTINGS_REQUEST, signal },
@@ -170,42 +173,45 @@ export class Server {
     this.hasOwnSettings = answer.ok;
     // If the settings name no way to sign in, it is by password. If they could not be loaded, it may be any.
     const settings = answer.ok
-      ? { loginFederationSupport: "disabled", ...readStyleSettings(answer.data) }
-      : await this.#findStandIn(signal);
+      ? { loginFederationSupport: "disabled", ...readDataSetSettings(answer.data) }
+      : await this.#loadFallbackSettings(signal);
     if (!signal.aborted) await this.#apply(settings);
   }
 
   async #connect(address: string, dataSetName: string | undefined): Promise<void> {
-    this.#choosing.end();
+    this.#choosing.abort();
     const isOther = address !== this.address;
     this.hasOwnSettings &&= !isOther;
     // At another server, a data set with the same name may be a different one.
-    const last = this.#store.user.dataSets?.[this.#nameOf(address)] ?? { dataSetName: "" };
-    this.#goTo({ serverURL: address, ...(isOther && last) });
+    const last = this.#store.user.dataSets?.[this.#addressKey(address)] ?? { dataSetName: "" };
+    this.#switchDataSet({ serverURL: address, ...(isOther && last) });
     this.#connection.baseUrl = address;
     this.#wantedDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
     // The data set will most likely look as it did last time.
-    if (this.entry.cssPath) void this.theme.apply(this.entry.cssPath);
-    await this.#ask();
+    if (this.savedSettings.cssPath) void this.theme.apply(this.savedSettings.cssPath);
+    await this.#loadDataSets();
   }
 
-  async #renewDataSets(): Promise<void> {
+  async #reloadDataSets(): Promise<void> {
     const { dataSets } = this;
-    const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, SETTINGS_REQUEST);
+    const answer = await this.#connection.requestData<unknown>(
+      DATA_SET_LIST_FIELDS,
+      SETTINGS_REQUEST,
+    );
     // The user may have switched to another server meanwhile.
     if (!answer.ok || !isNameList(answer.data) || this.dataSets !== dataSets) return;
     this.dataSets = answer.data;
     this.#wantedDataSet = undefined;
     // A single data set with another name was only renamed.
-    if (dataSets.length === 1 && answer.data.length === 1) return this.choose(0);
-    await this.#chooseInitial();
+    if (dataSets.length === 1 && answer.data.length === 1) return this.chooseDataSet(0);
+    await this.#chooseInitialDataSet();
   }
 
-  async #ask(): Promise<void> {
+  async #loadDataSets(): Promise<void> {
     const signal = this.#asking.next();
-    const answer = await this.#connection.requestData<unknown>(LIST_FIELDS, {
+    const answer = await this.#connection.requestData<unknown>(DATA_SET_LIST_FIELDS, {
       ...SETTINGS_REQUEST,
       signal,
       isRetry: this.hasFailed,
@@ -214,78 +220,84 @@ export class Server {
     if (!answer.ok || !isNameList(answer.data)) {
       this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
       // The style sheet may lie at another host. Nothing waits for it.
-      void this.theme.apply(this.entry.cssPath);
+      void this.theme.apply(this.savedSettings.cssPath);
       return;
     }
     this.status = "ready";
     this.dataSets = answer.data;
-    void this.help.find(signal);
-    await this.#chooseInitial();
+    void this.help.checkAvailability(signal);
+    await this.#chooseInitialDataSet();
   }
 
-  #goTo(
+  #switchDataSet(
     place: Partial<Pick<User, "serverURL" | "serverIndex" | "dataSetName" | "dataSets">>,
   ): void {
-    const { address, key } = this;
-    void this.#store.keep(place);
-    if (this.key !== key)
+    const { address, dataSetKey } = this;
+    void this.#store.update(place);
+    if (this.dataSetKey !== dataSetKey)
       this.events.fireEvent("left", { isOtherServer: this.address !== address });
   }
 
-  async #chooseInitial(): Promise<void> {
+  async #chooseInitialDataSet(): Promise<void> {
     const { dataSets } = this;
-    const named = this.#wantedDataSet ? this.dataSetNamed(this.#wantedDataSet) : undefined;
-    if (named !== undefined) return this.choose(named);
+    const named = this.#wantedDataSet ? this.findDataSetIndex(this.#wantedDataSet) : undefined;
+    if (named !== undefined) return this.chooseDataSet(named);
     const { dataSetName, serverIndex = 0 } = this.#store.user;
     // The server may have added data sets before the one that was used last.
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
-      return this.#follow(dataSets.indexOf(dataSetName));
+      return this.#followMovedDataSet(dataSets.indexOf(dataSetName));
     const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
     // The data set is gone. The one at its position may contain anything, so the client doesn't sign in there
     // automatically.
     const isGone = !["", dataSets[index]].includes(dataSetName);
     if (isGone) this.events.fireEvent("left", { isOtherServer: false });
-    const chosen = this.choose(index);
-    if (isGone) this.remember({ isLeft: true });
+    const chosen = this.chooseDataSet(index);
+    if (isGone) this.updateSavedSettings({ isLeft: true });
     await chosen;
   }
 
   /**
    * Moves all stored settings to the data set's new key, so that none remain for the one at its old position.
    */
-  #follow(index: number): Promise<void> {
+  #followMovedDataSet(index: number): Promise<void> {
     const { user } = this.#store;
-    const from = this.key;
+    const from = this.dataSetKey;
     user.serverIndex = index;
-    user.serverSettings = renameEntry(user.serverSettings ?? {}, from, this.key);
-    this.events.fireEvent("moved", { from, to: this.key });
-    return this.choose(index);
+    user.serverSettings = renameEntry(user.serverSettings ?? {}, from, this.dataSetKey);
+    this.events.fireEvent("moved", { from, to: this.dataSetKey });
+    return this.chooseDataSet(index);
   }
 
-  async #apply(settings: StyleSettings): Promise<void> {
+  async #apply(settings: DataSetSettings): Promise<void> {
     this.settings = settings;
     this.#features.overrides = settings.features ?? {};
     this.events.fireEvent("settingsloaded", settings);
     const cssPath = settings.cssPath
-      ? addressBelow(this.#connection.baseUrl, settings.cssPath)
+      ? resolveAddress(this.#connection.baseUrl, settings.cssPath)
       : undefined;
     const { biometricLogin, loginFederationSupport, preventRootedDevices } = settings;
-    this.remember({ biometricLogin, cssPath, loginFederationSupport, preventRootedDevices });
+    this.updateSavedSettings({
+      biometricLogin,
+      cssPath,
+      loginFederationSupport,
+      preventRootedDevices,
+    });
     void this.#store.save();
     await this.theme.apply(cssPath);
   }
 
   /** The fallback if the settings of a data set can't be loaded: one file for all data sets. */
-  async #findStandIn(signal: AbortSignal): Promise<StyleSettings> {
-    const { biometricLogin, cssPath, loginFederationSupport, preventRootedDevices } = this.entry;
+  async #loadFallbackSettings(signal: AbortSignal): Promise<DataSetSettings> {
+    const { biometricLogin, cssPath, loginFederationSupport, preventRootedDevices } =
+      this.savedSettings;
     const address = `${this.#connection.baseUrl}/MobileConfig.json`;
     const request = { address, timeoutMs: SETTINGS_TIMEOUT_MS, signals: [signal] };
     const answer = await this.#connection.http.send(request);
     return {
-      ...readStyleSettings({ cssPath }),
-      ...readStyleSettings(answer.isOk ? parseJson(answer.text) : undefined),
+      ...readDataSetSettings({ cssPath }),
+      ...readDataSetSettings(answer.isOk ? parseJson(answer.text) : undefined),
       // The ways to sign in and the rules for devices stay as they were last known.
-      ...readStyleSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
+      ...readDataSetSettings({ biometricLogin, loginFederationSupport, preventRootedDevices }),
     };
   }
 }

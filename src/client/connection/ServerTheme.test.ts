@@ -20,7 +20,7 @@ test.each([
   ["<html><style>h1 {} * { color: red }</style>", ""],
 ])("in a server's sheet, %s leads where the server means it", async (given, expected = given) => {
   const http = new HttpClient(async () => new Response(given));
-  const theme = new ServerTheme(http, "https://client.test/", new FakeDevice(fetch).texts);
+  const theme = new ServerTheme(http, "https://client.test/", new FakeDevice(fetch).textStorage);
   await theme.apply(THEME);
   expect(theme.css).toBe(expected);
 });
@@ -53,8 +53,8 @@ test("a start asks only once for the colours of last time, and doesn't wait for 
 
 test("colours that the browser has kept come again only where the server has others", async () => {
   const ask = vi.fn(async (_: Request) => new Response("a {}"));
-  const { texts } = new FakeDevice(fetch);
-  await new ServerTheme(new HttpClient(ask), "https://client.test/", texts).apply(THEME);
+  const { textStorage } = new FakeDevice(fetch);
+  await new ServerTheme(new HttpClient(ask), "https://client.test/", textStorage).apply(THEME);
   expect(ask.mock.lastCall?.[0].cache).toBe("no-cache");
 });
 
@@ -67,9 +67,9 @@ test.each([
 ])(
   "after a %s with %j, the colours of last time are %j, also at the next start",
   async (status, text, expected) => {
-    const { texts } = new FakeDevice(fetch);
+    const { textStorage } = new FakeDevice(fetch);
     const begin = (answer: () => Promise<Response>) =>
-      new ServerTheme(new HttpClient(answer), "https://client.test/", texts);
+      new ServerTheme(new HttpClient(answer), "https://client.test/", textStorage);
     await begin(async () => new Response("a {}")).apply(THEME);
     const theme = begin(async () => new Response(text, { status }));
     await theme.apply(THEME);

@@ -1,11 +1,11 @@
-import { within } from "../../shared/core/inTime.ts";
-import { isPage } from "../../shared/core/isPage.ts";
+import { isHtmlPage } from "../../shared/core/isHtmlPage.ts";
 import { parseJson, toObject } from "../../shared/core/json.ts";
-import { Latest } from "../../shared/core/Latest.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { toUrl } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import type { TextStorage } from "../../shared/core/Shelf.ts";
-import { keepText } from "../device/keepText.ts";
+import type { TextStorage } from "../../shared/core/RecordStore.ts";
+import { waitAtMost } from "../../shared/core/withTimeout.ts";
+import { saveText } from "../device/saveText.ts";
 import type { HttpClient } from "./HttpClient.ts";
 
 declare global {
@@ -15,18 +15,18 @@ declare global {
 
 const THEME_TIMEOUT_MS = 10_000;
 /** After this time, the page no longer waits for the style sheet, which may still arrive. */
-const PATIENCE_MS = 4000;
+const MAX_WAIT_MS = 4000;
 /** The style sheet of a branded build, relative to the client's page. */
 const BRANDING = "resources/css/branding";
 /** The storage key of the last style sheet and its address. */
-const SHEET = "serverStyles";
+const STORAGE_KEY = "serverStyles";
 
 /** Recolours the client with the style sheet of the server or of a branded build. */
 export class ServerTheme {
   readonly #http: HttpClient;
   readonly #branding: string;
-  readonly #texts: TextStorage;
-  readonly #loading = new Latest();
+  readonly #storage: TextStorage;
+  readonly #loading = new LatestRequest();
   /** The address of the current style sheet, so that it is not loaded again. */
   #address: string | undefined;
   #loaded = Promise.resolve();
@@ -35,7 +35,7 @@ export class ServerTheme {
 
   constructor(http: HttpClient, pageAddress: string, texts: TextStorage) {
     this.#http = http;
-    this.#texts = texts;
+    this.#storage = texts;
     this.#branding = new URL(BRANDING, pageAddress).href;
     observeFields(this);
   }
@@ -47,7 +47,7 @@ export class ServerTheme {
   async apply(serverAddress: string | undefined): Promise<void> {
     const address = globalThis.USE_CUSTOM_THEME ? this.#branding : serverAddress;
     if (address === undefined || address !== this.#address) this.#loaded = this.#load(address);
-    if (this.css === "") await within(PATIENCE_MS, this.#loaded);
+    if (this.css === "") await waitAtMost(MAX_WAIT_MS, this.#loaded);
   }
 
   async #load(address: string | undefined): Promise<void> {
@@ -59,30 +59,30 @@ export class ServerTheme {
     }
     // Use the stored copy until the new one arrives. Otherwise, the colours would change while the user looks
     // at the page.
-    const kept = toObject(parseJson(this.#texts.getItem(SHEET) ?? ""));
+    const kept = toObject(parseJson(this.#storage.getItem(STORAGE_KEY) ?? ""));
     this.css = kept.address === address ? String(kept.css) : "";
     const answer = await this.#http.send({
       address,
-      isFile: true,
+      isCacheable: true,
       timeoutMs: THEME_TIMEOUT_MS,
       signals: [signal],
     });
     if (signal.aborted) return;
     // The styles of an error page must not be applied.
-    const isSheet = answer.isOk && !isPage(answer.text);
+    const isSheet = answer.isOk && !isHtmlPage(answer.text);
     if (!isSheet) this.#address = undefined;
     // Only a 404 means that there is no style sheet. A busy server, or a host that wants a sign-in first,
     // says nothing about it.
     if (!isSheet && answer.status !== 404) return;
-    this.css = isSheet ? completeAddresses(answer.text, address) : "";
+    this.css = isSheet ? makeUrlsAbsolute(answer.text, address) : "";
     // Also store that it is gone. Otherwise, the old one would come back at each start until the server has
     // answered.
-    keepText(this.#texts, SHEET, JSON.stringify({ address, css: this.css }));
+    saveText(this.#storage, STORAGE_KEY, JSON.stringify({ address, css: this.css }));
   }
 }
 
 /** Makes relative addresses absolute. In the client's page, they would refer to the client's own host. */
-function completeAddresses(css: string, base: string): string {
+function makeUrlsAbsolute(css: string, base: string): string {
   return css.replace(
     /(?<=url\(\s*["']?|@import\s+["'])(?![a-z][a-z\d+.-]*:|[#\s"'])[^"')]+/gi,
     (address) => toUrl(address, base)?.href ?? address,

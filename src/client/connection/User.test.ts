@@ -12,7 +12,7 @@ test.each([
   device.isPhone = isPhone;
   await device.store.setItem("serverURL", "https://kept.test");
   const store = new UserStore(device);
-  await store.recallServer();
+  await store.restoreServerAddress();
   expect(store.user).toMatchObject({
     layoutMode,
     serverURL: "https://kept.test",
@@ -24,11 +24,14 @@ test("the record is kept, and a layout mode in words is none", async () => {
   const device = newDevice();
   const store = new UserStore(device);
   await store.save();
-  const id = device.texts.getItem("userInfoKey");
-  const kept = device.texts.getItem(`userInfoKey-${id}`) ?? "";
+  const id = device.textStorage.getItem("userInfoKey");
+  const kept = device.textStorage.getItem(`userInfoKey-${id}`) ?? "";
   expect(JSON.parse(kept)).toMatchObject({ rememberMe: true, layoutMode: 0 });
 
-  device.texts.setItem(`userInfoKey-${id}`, kept.replace('"layoutMode":0', '"layoutMode":"1"'));
+  device.textStorage.setItem(
+    `userInfoKey-${id}`,
+    kept.replace('"layoutMode":0', '"layoutMode":"1"'),
+  );
   const again = new UserStore(device);
   expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });
 });
@@ -37,7 +40,7 @@ test("what changes figures holds in the tab where it was chosen, and at the next
   const device = newDevice();
   const openTab = () => {
     const store = new UserStore(device.openTab());
-    store.changeOwner("demo");
+    store.applyChoicesOf("demo");
     return store;
   };
   const chosenIn = ({ user }: UserStore) => [user.selectedLocations, user.useGlobalFilters];
@@ -70,7 +73,7 @@ test("the next start leads to a place where a tab has been, never to parts of tw
 
 test("a store that can't be written keeps the client going", async () => {
   const device = newDevice();
-  device.texts.setItem = () => {
+  device.textStorage.setItem = () => {
     throw new Error("full");
   };
   const store = new UserStore(device);
@@ -83,7 +86,7 @@ test("a record that was cleared meanwhile is written whole again", async () => {
   const device = newDevice();
   const store = new UserStore(device);
   await store.save();
-  device.texts.clear();
+  device.textStorage.clear();
   store.user.theme = "dark";
   await store.save();
   expect(new UserStore(device).user).toMatchObject({ theme: "dark", rememberMe: true });
@@ -94,14 +97,14 @@ test("a record without an address takes the one that outlives it", async () => {
   await new UserStore(device).save();
   await device.store.setItem("serverURL", "https://kept.test");
   const store = new UserStore(device);
-  await store.recallServer();
+  await store.restoreServerAddress();
   expect(store.user.serverURL).toBe("https://kept.test");
 });
 
 test("the password of an earlier client leaves the device, and all else stays", () => {
   const device = newDevice();
-  device.texts.setItem("userInfoKey", "1");
-  device.texts.setItem("userInfoKey-1", '{"password":"secret","theme":"dark","other":1}');
+  device.textStorage.setItem("userInfoKey", "1");
+  device.textStorage.setItem("userInfoKey-1", '{"password":"secret","theme":"dark","other":1}');
   expect(new UserStore(device).user.theme).toBe("dark");
-  expect(device.texts.getItem("userInfoKey-1")).toBe('{"theme":"dark","other":1}');
+  expect(device.textStorage.getItem("userInfoKey-1")).toBe('{"theme":"dark","other":1}');
 });

@@ -6,16 +6,24 @@ import {
   toObject,
 } from "../../shared/core/json.ts";
 import { log } from "../../shared/core/log.ts";
+import { RecordStore } from "../../shared/core/RecordStore.ts";
 import { type MapOf, readText } from "../../shared/core/readers.ts";
-import { field, flag, json, number, recordOf, text, unsaved } from "../../shared/core/records.ts";
-import { Shelf } from "../../shared/core/Shelf.ts";
+import {
+  defineRecord,
+  field,
+  flag,
+  json,
+  number,
+  text,
+  unsaved,
+} from "../../shared/core/records.ts";
 import type { Device } from "../device/Device.ts";
 
 export const LAYOUT_MODE = { NORMAL: 0, SINGLE: 1 } as const;
 export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 
 /** What the client remembers about one data set of a server. */
-export interface ServerSettingsEntry {
+export interface SavedDataSetSettings {
   readonly cssPath?: string | undefined;
   readonly loginFederationSupport?: string | undefined;
   /** Rules that still apply when the server can't send its settings. */
@@ -49,7 +57,7 @@ export type UnexploredAreas = { readonly [area: string]: boolean };
  * Settings that change the user's figures or are personal. They are stored per user and data set, and the
  * next user of this device starts without them.
  */
-const ownChoices = {
+const personalChoices = {
   useGlobalFilters: unsaved(flag(true)),
   showGlobalFilterPrompt: unsaved(flag(true)),
   enableLocationService: unsaved(flag()),
@@ -63,11 +71,11 @@ const ownChoices = {
   ),
   location: unsaved(json<{ readonly geoKeyName?: string }>()),
 };
-const OWN = Object.keys(ownChoices) as (keyof typeof ownChoices)[];
+const PERSONAL_FIELDS = Object.keys(personalChoices) as (keyof typeof personalChoices)[];
 
 /** What the client remembers about the user of this device. */
-export class User extends recordOf({
-  serverSettings: json<{ readonly [key: string]: ServerSettingsEntry }>(),
+export class User extends defineRecord({
+  serverSettings: json<{ readonly [key: string]: SavedDataSetSettings }>(),
   lockColumn: field((given): "on" | "auto" | "off" =>
     given === "on" || given === "off" ? given : "auto",
   ),
@@ -84,15 +92,15 @@ export class User extends recordOf({
   layoutMode: field(
     (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),
-  ...ownChoices,
+  ...personalChoices,
   /** The `ownChoices` of all users of this device, by the names of their visits. */
   choices: field((given): MapOf<unknown> => (isObject(given) ? given : {})),
 }) {}
 
-const TOLD = ["serverURL", "userName"] as const;
+const LOGGED_FIELDS = ["serverURL", "userName"] as const;
 const AREAS = ["home", "dashboard", "filters", "kman", "location", "scrollPan"];
 
-const SHELF = "userInfoKey";
+const STORAGE_KEY = "userInfoKey";
 /** The server, data set and user of this page. Other tabs may have others. */
 const PLACE = ["serverURL", "serverIndex", "dataSetName", "userName"] as const;
 const PLACE_KEY = "place";
@@ -107,31 +115,36 @@ export class UserStore {
    * Older versions stored the password in the record, where anybody could read it. Empty if there is none.
    */
   readonly olderPassword: string;
-  readonly #shelf: Shelf;
+  readonly #shelf: RecordStore;
   readonly #device: Device;
   /** The record as this page last read or wrote it. */
-  #known: JsonObject;
+  #lastSaved: JsonObject;
   /** The name of the visit whose choices apply. Undefined if nobody is signed in. */
-  #owner: string | undefined;
+  #visitName: string | undefined;
 
   constructor(device: Device) {
     this.#device = device;
-    this.#shelf = new Shelf(device.texts, SHELF);
-    const [kept] = this.#shelf.read();
+    this.#shelf = new RecordStore(device.textStorage, STORAGE_KEY);
+    const [kept] = this.#shelf.readAll();
     // Ignore choices that older versions stored in the record itself, because their owner is unknown.
-    this.user = kept ? new User(without({ ...kept.saved }, OWN), kept.recordId) : firstUser(device);
+    this.user = kept
+      ? new User(without({ ...kept.saved }, PERSONAL_FIELDS), kept.recordId)
+      : createDefaultUser(device);
     // After a reload, the page stays at its data set.
-    const place = toObject(parseJson(device.pageTexts.getItem(PLACE_KEY) ?? ""));
+    const place = toObject(parseJson(device.tabStorage.getItem(PLACE_KEY) ?? ""));
     if (kept) this.user.merge(pick(place, PLACE));
-    this.#known = kept ? { ...this.user.toSaved() } : {};
-    device.textChanges.on("changed", (key) => key.startsWith(SHELF) && this.#takeOver());
+    this.#lastSaved = kept ? { ...this.user.toSaved() } : {};
+    device.textStorageChanges.on(
+      "changed",
+      (key) => key.startsWith(STORAGE_KEY) && this.#mergeOtherTabChanges(),
+    );
     this.olderPassword = readText(toObject(kept?.saved).password) ?? "";
     this.#dropPassword();
   }
 
   #dropPassword(): void {
     try {
-      for (const { recordId, saved } of this.#shelf.read()) {
+      for (const { recordId, saved } of this.#shelf.readAll()) {
         if (!("password" in saved)) continue;
         this.#shelf.write({ recordId, toSaved: () => without({ ...saved }, ["password"]) });
       }
@@ -141,7 +154,7 @@ export class UserStore {
   }
 
   /** Restores the server's address if the record has lost it. A second copy outlives cleared texts. */
-  async recallServer(): Promise<void> {
+  async restoreServerAddress(): Promise<void> {
     if (this.user.serverURL !== "") return;
     try {
       const { store } = this.#device;
@@ -154,65 +167,65 @@ export class UserStore {
   }
 
   /** Applies the choices of the visit with this name, or the defaults for a new one. */
-  changeOwner(owner: string | undefined): void {
-    if (owner === this.#owner) return;
-    this.#owner = owner;
-    this.#takeChoices();
+  applyChoicesOf(owner: string | undefined): void {
+    if (owner === this.#visitName) return;
+    this.#visitName = owner;
+    this.#applyChoices();
   }
 
   /** Call when a data set has another key, which is a part of the names of its visits. */
-  moveChoices(from: string, to: string): void {
+  changeDataSetKey(from: string, to: string): void {
     const { user } = this;
     const rename = (name: string) => name.replace(from, to);
     for (const name of Object.keys(user.choices).filter((each) => each.endsWith(` ${from}`)))
       user.choices = renameEntry(user.choices, name, rename(name));
-    this.#owner &&= rename(this.#owner);
+    this.#visitName &&= rename(this.#visitName);
   }
 
-  #takeChoices(): void {
-    const chosen = this.user.choices[this.#owner ?? ""];
+  #applyChoices(): void {
+    const chosen = this.user.choices[this.#visitName ?? ""];
     const known = isObject(chosen) ? chosen : {};
-    this.user.merge(Object.fromEntries(OWN.map((name) => [name, known[name]])));
+    this.user.merge(Object.fromEntries(PERSONAL_FIELDS.map((name) => [name, known[name]])));
   }
 
-  #keepChoices(): void {
+  #saveChoices(): void {
     const { user } = this;
-    if (this.#owner === undefined) return;
-    const own = Object.fromEntries(OWN.map((name) => [name, user[name]]));
-    user.choices = { ...user.choices, [this.#owner]: own };
+    if (this.#visitName === undefined) return;
+    const own = Object.fromEntries(PERSONAL_FIELDS.map((name) => [name, user[name]]));
+    user.choices = { ...user.choices, [this.#visitName]: own };
   }
 
   /** Changes the record and saves it. */
-  keep(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
+  update(changes: ReturnType<User["toSaved"]>): Promise<boolean> {
     this.user.merge(changes);
     return this.save();
   }
 
   /** Returns false if the device can't store the record. */
   async save(): Promise<boolean> {
-    this.#keepChoices();
-    this.#tellChanges();
+    this.#saveChoices();
+    this.#logChanges();
     try {
       const now = { ...this.user.toSaved() };
       // If one of these fields has changed, write all of them: combined with those of another tab, they could
       // name a wrong data set.
-      if (PLACE.some((name) => now[name] !== this.#known[name])) this.stayHere();
-      this.#device.pageTexts.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
-      const [kept] = this.#shelf.read();
-      const changed = kept ? withChanges({ ...kept.saved }, this.#known, now) : now;
+      if (PLACE.some((name) => now[name] !== this.#lastSaved[name])) this.makeDataSetDefault();
+      this.#device.tabStorage.setItem(PLACE_KEY, JSON.stringify(pick(now, PLACE)));
+      const [kept] = this.#shelf.readAll();
+      const changed = kept ? mergeChanges({ ...kept.saved }, this.#lastSaved, now) : now;
       const recordId = kept?.recordId ?? this.user.recordId;
       this.#shelf.write({ recordId, toSaved: () => changed });
-      this.#known = now;
+      this.#lastSaved = now;
     } catch (error) {
       log.warn("The user record could not be saved", error);
       return false;
     }
-    await this.#keepServer();
+    await this.#backUpServerAddress();
     return true;
   }
 
   /** Stores the server's address where it outlives cleared texts. */
-  async #keepServer(): Promise<void> {
+  async #backUpServerAddress(): Promise<void> {
     const { serverURL, serverIndex } = this.user;
     try {
       await this.#device.store.change(new Map(Object.entries({ serverURL, serverIndex })));
@@ -222,41 +235,41 @@ export class UserStore {
   }
 
   /** The record for the log, which shows support who used which server. */
-  describe(): JsonObject {
+  describeForLog(): JsonObject {
     return without(this.user.toSaved(), ["choices", "dataSets"]);
   }
 
-  #tellChanges(): void {
-    const changed = TOLD.filter((name) => this.user[name] !== this.#known[name]);
-    if (changed.length > 0) log.trace("User record updated", changed, this.describe());
+  #logChanges(): void {
+    const changed = LOGGED_FIELDS.filter((name) => this.user[name] !== this.#lastSaved[name]);
+    if (changed.length > 0) log.trace("User record updated", changed, this.describeForLog());
   }
 
   /** Makes the next start open the data set of this page, whatever other tabs have saved. */
-  stayHere(): void {
-    this.#known = without(this.#known, PLACE);
+  makeDataSetDefault(): void {
+    this.#lastSaved = without(this.#lastSaved, PLACE);
   }
 
   /**
    * Takes over what another tab has saved. Choices that change figures stay, because the visible figures were
    * loaded with them.
    */
-  #takeOver(): void {
-    const [kept] = this.#shelf.read();
+  #mergeOtherTabChanges(): void {
+    const [kept] = this.#shelf.readAll();
     if (!kept) return;
-    this.user.merge(without({ ...kept.saved }, [...PLACE, ...OWN]));
-    this.#keepChoices();
-    this.#known = { ...this.user.toSaved(), ...pick(this.#known, PLACE) };
+    this.user.merge(without({ ...kept.saved }, [...PLACE, ...PERSONAL_FIELDS]));
+    this.#saveChoices();
+    this.#lastSaved = { ...this.user.toSaved(), ...pick(this.#lastSaved, PLACE) };
   }
 }
 
 /** Applies the differences between two objects to a stored one, entry by entry. */
-function withChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
+function mergeChanges(stored: JsonObject, before: JsonObject, now: JsonObject): JsonObject {
   const result: { [name: string]: unknown } = { ...stored };
   for (const name of Object.keys({ ...before, ...now })) {
     const [value, known, kept] = [now[name], before[name], stored[name]];
     if (JSON.stringify(value) === JSON.stringify(known)) continue;
     const isShared = isObject(value) && isObject(known) && isObject(kept);
-    result[name] = isShared ? withChanges(kept, known, value) : value;
+    result[name] = isShared ? mergeChanges(kept, known, value) : value;
   }
   return result;
 }
@@ -269,7 +282,7 @@ function without(values: JsonObject, names: readonly string[]): JsonObject {
   return Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name)));
 }
 
-function firstUser(device: Device): User {
+function createDefaultUser(device: Device): User {
   return new User({
     serverIndex: 0,
     rememberMe: true,

@@ -5,7 +5,7 @@ import {
   readList,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 
 /** An action for widgets of a type, or one of its options. */
@@ -31,7 +31,7 @@ export type WidgetTypeConfigs = { readonly [kind: string]: WidgetTypeConfig };
 
 const readMenuItem: Reader<MenuItem> = readObject<MenuItem>(
   {
-    name: readWord,
+    name: readTextOrNumber,
     display: readText,
     visibility: readJsonObject,
     options: (given) => readList(readMenuItem)(given),
@@ -62,7 +62,7 @@ export function getWidgetTypeConfig(
 }
 
 /** Finds menu items, or options within them, by a path such as "actionMenu.exploreMode". */
-export function queryWidgetTypeConfigForMenuItemByPath(
+export function findMenuItems(
   configs: WidgetTypeConfigs,
   kind: string,
   path: string,
@@ -84,6 +84,6 @@ export function getPropertyMenuOptions(
   mode: string,
   menuItem: string,
 ): readonly MenuItem[] {
-  const [item] = queryWidgetTypeConfigForMenuItemByPath(configs, kind, menuItem);
+  const [item] = findMenuItems(configs, kind, menuItem);
   return (item?.options ?? []).filter(({ visibility }) => visibility?.[mode] === true);
 }

@@ -1,5 +1,5 @@
-import { withoutUnseen } from "../../shared/core/fold.ts";
 import { toUrl } from "../../shared/core/links.ts";
+import { removeInvisibleCharacters } from "../../shared/core/normalizeForSearch.ts";
 import type { Features } from "./Features.ts";
 
 export type Scheme = "http:" | "https:";
@@ -8,17 +8,17 @@ export type Scheme = "http:" | "https:";
  * Normalises a server address: no spaces, no slash at the end, and a scheme. By default, that is the scheme
  * of the client's own page, because https pages can't load anything by http.
  */
-export function applyBaseUrl(address: unknown, scheme: Scheme): string {
+export function normalizeBaseUrl(address: unknown, scheme: Scheme): string {
   if (typeof address !== "string") return "";
-  const trimmed = withoutUnseen(address).trim().replace(/\/$/, "");
+  const trimmed = removeInvisibleCharacters(address).trim().replace(/\/$/, "");
   if (trimmed === "" || /^https?:\/\//i.test(trimmed)) return trimmed;
   return `${scheme}//${trimmed}`;
 }
 
 /** Cleans up a server address that was typed, or copied from a browser that shows the server's own page. */
-export function readAddress(typed: string): string {
+export function cleanServerAddress(typed: string): string {
   return (
-    withoutUnseen(typed)
+    removeInvisibleCharacters(typed)
       .replace(/\s/g, "")
       // Mail programs put these characters around an address.
       .replace(/^<|[>.]+$/g, "")
@@ -34,7 +34,7 @@ export function readAddress(typed: string): string {
 }
 
 /** Relative addresses start at the server's own. */
-export function addressBelow(baseUrl: string, address: string): string {
+export function resolveAddress(baseUrl: string, address: string): string {
   return /^https?:\/\//i.test(address) ? address : `${baseUrl}/${address}`;
 }
 

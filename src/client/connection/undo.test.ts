@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
-import { openSample, settle } from "../dashboard/dashboardFixture.ts";
+import { openSample, waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 
 type Started = Awaited<ReturnType<typeof openSample>>;
 
 function openRegion({ interaction }: Started["dashboard"]) {
   interaction.openFilters();
-  const filters = interaction.cardOf(FilterPanel);
+  const filters = interaction.findOpenCard(FilterPanel);
   const choice = filters?.choices.find(({ title }) => title === "Region");
   if (!filters?.locks || !choice) throw new Error("There is nothing to lock.");
   return { choice, locks: filters.locks, panel: filters.panel };
@@ -27,7 +27,8 @@ const SLIPS: Readonly<Record<string, Slip>> = {
   },
   "a star": {
     operation: "dashboard/favorite",
-    act: ({ app, dashboard }) => app.catalogue.own.toggleFavorite(dashboard.description.id ?? ""),
+    act: ({ app, dashboard }) =>
+      app.catalogue.userDashboards.toggleFavorite(dashboard.description.id ?? ""),
   },
   "a lock": {
     operation: "filter",
@@ -56,11 +57,11 @@ const SLIPS: Readonly<Record<string, Slip>> = {
 async function readKept({ server }: Started) {
   const { app } = await startClient({ server });
   await app.filters.global.load();
-  await expect.poll(() => app.catalogue.own.status).toBe("ready");
+  await expect.poll(() => app.catalogue.userDashboards.status).toBe("ready");
   const { catalogue, filters, home } = app;
   return {
     currency: home.settings.currencyId,
-    favorites: catalogue.own.favorites.map(({ name }) => name),
+    favorites: catalogue.userDashboards.favorites.map(({ name }) => name),
     locked: filters.global.set,
   };
 }
@@ -74,17 +75,17 @@ test.each(
   const started = await openSample("Sales Overview");
   const { app, server } = started;
   await slip.begin?.(started);
-  await settle();
+  await waitForAnswers();
   const before = await readKept(started);
   if (end === "is given up") server.delay(slip.operation, 60_000, 1);
   else server.fail(slip.operation, { status: 504, isDone: true });
   const done = slip.act(started);
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   await done;
   // The user may go on at once.
   app.routes.go("home");
-  await settle();
+  await waitForAnswers();
   expect(await readKept(started)).toEqual(before);
 });
 
@@ -93,7 +94,7 @@ test("who chooses again at once has the last choice, though the one before is st
   const { settings } = app.home;
   server.delay("user/updateCurrencySetting", 60_000, 1);
   const slip = settings.chooseCurrency("gbp");
-  await settle();
+  await waitForAnswers();
   server.delay("user/updateCurrencySetting", 50, 1);
   app.mask.cancel?.();
   await slip;

@@ -1,7 +1,7 @@
-import type { News } from "../widgets/news.ts";
+import type { AnswerContent } from "../widgets/news.ts";
 
 /** A change that the server has refused. All requests from `first` to `last` sent it. */
-interface Refused {
+interface RefusedChange {
   readonly first: number;
   readonly last: number;
   /** Undefined for a change of the whole dashboard. */
@@ -19,67 +19,67 @@ type Verdict = "old" | "outdated" | "current";
  * they are sent, and their answers may arrive in any order, or never.
  */
 export class AnswerOrder {
-  #asked = 0;
+  #lastRequestNumber = 0;
   /** The newest request that changed something. */
-  #changed = 0;
+  #lastChangeNumber = 0;
   /** The newest request that was answered. */
-  #heard = 0;
+  #lastAnsweredNumber = 0;
   /** For each widget, the request that loaded its figures. Missing if they came when the dashboard opened. */
-  readonly #brought = new Map<number, number>();
+  readonly #loadedBy = new Map<number, number>();
   /** Figures that were requested before this request are outdated. */
   #freshFrom = 0;
   /** Like `#freshFrom`, but for single widgets. */
-  readonly #freshFromIn = new Map<number, number>();
-  #refused: readonly Refused[] = [];
+  readonly #freshFromByWidget = new Map<number, number>();
+  #refusedChanges: readonly RefusedChange[] = [];
   /** The steps and filters that the last answered request sent. */
-  #known: string | undefined;
+  #answeredChoices: string | undefined;
   #trustedFrom = 0;
 
   /** The number of the newest request. */
-  get asked(): number {
-    return this.#asked;
+  get lastRequestNumber(): number {
+    return this.#lastRequestNumber;
   }
 
   /** Call when a request is sent. Returns its number. */
-  ask(): number {
-    this.#asked += 1;
-    return this.#asked;
+  addRequest(): number {
+    this.#lastRequestNumber += 1;
+    return this.#lastRequestNumber;
   }
 
   /** Call right before a request that changes something. Returns the number that it will get. */
-  change(): number {
-    this.#changed = this.#asked + 1;
-    return this.#changed;
+  beginChange(): number {
+    this.#lastChangeNumber = this.#lastRequestNumber + 1;
+    return this.#lastChangeNumber;
   }
 
   /**
    * Call when a request with these steps and filters was answered. The answer also said which widgets they
    * have changed.
    */
-  know(told: string): void {
-    this.#known = told;
+  onAnswered(told: string): void {
+    this.#answeredChoices = told;
   }
 
   /**
    * Call when the answer to a request with these steps and filters was lost. It may have said which widgets
    * are outdated.
    */
-  lose(told: string): void {
-    if (told !== this.#known) this.#trustedFrom = this.#asked + 1;
+  onAnswerLost(told: string): void {
+    if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber + 1;
   }
 
   /**
    * Call when the server got these steps and filters while the dashboard was reopened. The server's next
    * answer won't say which widgets they have changed.
    */
-  overhear(told: string): void {
-    if (told !== this.#known) this.#trustedFrom = this.#asked;
+  onReopened(told: string): void {
+    if (told !== this.#answeredChoices) this.#trustedFrom = this.#lastRequestNumber;
   }
 
   /** Records an answer. Returns false if a later request was answered before. */
-  hear(question: number): boolean {
-    if (question < this.#heard) return false;
-    this.#heard = question;
+  recordAnswer(question: number): boolean {
+    if (question < this.#lastAnsweredNumber) return false;
+    this.#lastAnsweredNumber = question;
     return true;
   }
 
@@ -88,42 +88,47 @@ export class AnswerOrder {
    * rows for outdated figures, the widget must be loaded again. Figures that are already loading lack these
    * rows, so they count as outdated, too.
    */
-  take(widgetId: number, question: number, news: News): Verdict {
-    const before = this.#broughtBy(widgetId);
+  checkWidgetAnswer(widgetId: number, question: number, news: AnswerContent): Verdict {
+    const before = this.#requestThatLoaded(widgetId);
     if (question < before) return "old";
     // Servers call all widgets outdated that were not requested (strict: `callOthersUnloaded`). This only
     // means something after a change.
-    if (news === "outdated" && before >= this.#changed) return "old";
-    if (news === "figures" || news === "outdated") this.#brought.set(widgetId, question);
-    else if (news === "rows" && this.#isOver(widgetId, before)) {
-      this.#freshFromIn.set(widgetId, question + 1);
+    if (news === "outdated" && before >= this.#lastChangeNumber) return "old";
+    if (news === "figures" || news === "outdated") this.#loadedBy.set(widgetId, question);
+    else if (news === "rows" && this.#isOutdatedAnswer(widgetId, before)) {
+      this.#freshFromByWidget.set(widgetId, question + 1);
     }
-    return this.#isOver(widgetId, question) ? "outdated" : "current";
+    return this.#isOutdatedAnswer(widgetId, question) ? "outdated" : "current";
   }
 
   /** Whether the answer to this request contains the current state of the widget. */
-  isNews(widgetId: number, question: number): boolean {
-    return question >= this.#broughtBy(widgetId) && !this.#isOver(widgetId, question);
+  isCurrentAnswer(widgetId: number, question: number): boolean {
+    return (
+      question >= this.#requestThatLoaded(widgetId) && !this.#isOutdatedAnswer(widgetId, question)
+    );
   }
 
   /**
    * Call when the server has refused a change that all requests since `first` have sent. Without a widget,
    * the whole dashboard was changed.
    */
-  refuse(first: number, widgetId: number | undefined): void {
-    this.#refused = [...this.#refused, { first, last: this.#asked, widgetId }];
+  addRefusedChange(first: number, widgetId: number | undefined): void {
+    this.#refusedChanges = [
+      ...this.#refusedChanges,
+      { first, last: this.#lastRequestNumber, widgetId },
+    ];
   }
 
   /** Whether the widget shows figures to which a refused change was applied. */
-  showsRefused(widgetId: number): boolean {
-    return this.#isRefused(widgetId, this.#broughtBy(widgetId));
+  showsRefusedChange(widgetId: number): boolean {
+    return this.#hasRefusedChange(widgetId, this.#requestThatLoaded(widgetId));
   }
 
   /**
    * Marks all figures that were requested before this request as outdated. Returns false if they already
    * were.
    */
-  renewFrom(question: number): boolean {
+  markOutdatedBefore(question: number): boolean {
     if (question <= this.#freshFrom) return false;
     this.#freshFrom = question;
     return true;
@@ -138,22 +143,22 @@ export class AnswerOrder {
   }
 
   /** Whether the figures have changed since the widget was loaded. */
-  isOld(widgetId: number): boolean {
-    return this.#broughtBy(widgetId) < this.#freshFrom;
+  isOutdated(widgetId: number): boolean {
+    return this.#requestThatLoaded(widgetId) < this.#freshFrom;
   }
 
-  #broughtBy(widgetId: number): number {
-    return this.#brought.get(widgetId) ?? 0;
+  #requestThatLoaded(widgetId: number): number {
+    return this.#loadedBy.get(widgetId) ?? 0;
   }
 
   /** Whether the answer to this request is outdated for the widget. */
-  #isOver(widgetId: number, question: number): boolean {
-    const freshFrom = Math.max(this.#freshFrom, this.#freshFromIn.get(widgetId) ?? 0);
-    return question < freshFrom || this.#isRefused(widgetId, question);
+  #isOutdatedAnswer(widgetId: number, question: number): boolean {
+    const freshFrom = Math.max(this.#freshFrom, this.#freshFromByWidget.get(widgetId) ?? 0);
+    return question < freshFrom || this.#hasRefusedChange(widgetId, question);
   }
 
-  #isRefused(widgetId: number, question: number): boolean {
-    return this.#refused.some(
+  #hasRefusedChange(widgetId: number, question: number): boolean {
+    return this.#refusedChanges.some(
       ({ first, last, widgetId: id }) =>
         first <= question && question <= last && (id === undefined || id === widgetId),
     );

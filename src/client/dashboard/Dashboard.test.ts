@@ -4,7 +4,7 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import { decodePath } from "../data-grid/rows/paths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
-import { clearAll, focusMembers } from "../interaction/drill/steps.ts";
+import { clearAllSteps, focusMembersStep } from "../interaction/drill/steps.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -16,10 +16,10 @@ import {
   freeGrid,
   openSample,
   otherDashboard,
-  settle,
   slotsOf,
   startDashboards,
   unloaded,
+  waitForAnswers,
   widgetOf,
 } from "./dashboardFixture.ts";
 
@@ -36,12 +36,12 @@ test("a widget is fetched when it is seen for the first time, and only then", as
   const { open, prepare, updates } = await startDashboards();
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { chart: { series: [1] } })] });
-  slotsOf(sales).turn(slotOf(sales), 1);
+  slotsOf(sales).setPosition(slotOf(sales), 1);
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBe("loading");
-  await settle();
-  slotsOf(sales).turn(slotOf(sales), 0);
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  await waitForAnswers();
+  slotsOf(sales).setPosition(slotOf(sales), 0);
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["2"]);
   expect(widgetOf(sales, 2)).toMatchObject({ isLoaded: true, chart: { series: [1] } });
   expect(sales.loadStateOf(widgetOf(sales, 2))).toBeUndefined();
@@ -58,8 +58,8 @@ async function goThroughSlowWidgets() {
     prepare("update", { sid: "s1", widgets: [chart(id, { chart: {} })] });
   for (const id of [2, 3, 4, 5]) bring(id);
   server.delay("dashboard/update", LATE_MS, 4);
-  for (const place of ids.keys()) slotsOf(sales).turn(slotOf(sales), place);
-  await settle();
+  for (const place of ids.keys()) slotsOf(sales).setPosition(slotOf(sales), place);
+  await waitForAnswers();
   const asked = () => updates().map(({ widgetId }) => widgetId);
   expect(asked()).toEqual(["2", "3", "4", "5"]);
   expect(sales.loadStateOf(widgetOf(sales, 8))).toBe("loading");
@@ -70,7 +70,7 @@ test("who goes through slow widgets leaves the line free, and waits for none tha
   const { asked, bring, sales } = await goThroughSlowWidgets();
   bring(8);
   await expect.poll(() => widgetOf(sales, 8).isLoaded).toBe(true);
-  await settle();
+  await waitForAnswers();
   expect(asked()).toEqual(["2", "3", "4", "5", "8"]);
 });
 
@@ -79,14 +79,14 @@ test("a widget that another answer has brought is not asked for when its turn co
   bring(8);
   await sales.refresh({ widgetId: 1 });
   await expect.poll(() => widgetOf(sales, 5).isLoaded).toBe(true);
-  await settle();
+  await waitForAnswers();
   expect(asked()).toEqual(["2", "3", "4", "5", "1"]);
 });
 
 test("a widget whose turn comes after the session was left is not asked for", async () => {
   const { app, asked } = await goThroughSlowWidgets();
   app.session.lock();
-  await settle();
+  await waitForAnswers();
   expect(asked()).toEqual(["2", "3", "4", "5"]);
 });
 
@@ -96,7 +96,7 @@ test.each([
 ])("a dashboard opens with a widget of which the server says that %s", async (_, said, asked) => {
   const { open, updates } = await startDashboards();
   await open(dashboard({ widgets: [chart(1), chart(4, said)] }));
-  await settle();
+  await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
@@ -105,8 +105,8 @@ test("a widget whose data did not arrive says so, and is fetched again on demand
   const sales = await open();
   const widget = widgetOf(sales, 2);
   server.fail("dashboard/update", { status: 0 });
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.SERVER_UNABLE_TO_RESPOND });
   expect(app.messages.box).toBeUndefined();
   prepare("update", { sid: "s1", widgets: [chart(2)] });
@@ -120,11 +120,11 @@ test("who asks again for one of several widgets that have failed gets them all",
   server.fail("dashboard/update", { times: 3 });
   const sales = await open(dashboard({ widgets: [chart(1, unloaded), chart(4, unloaded)] }));
   const failed = () => sales.widgets.filter((widget) => sales.loadStateOf(widget)).length;
-  await settle();
+  await waitForAnswers();
   expect(failed()).toBe(2);
   prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(4)] });
   await sales.load(widgetOf(sales, 1));
-  await settle();
+  await waitForAnswers();
   expect(failed()).toBe(0);
 });
 
@@ -133,8 +133,8 @@ test("a widget that the server never calls loaded is not asked for without end",
   const sales = await open();
   const answer = { sid: "s1", widgets: [chart(2, unloaded)] };
   prepare("update", answer, answer, answer);
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   expect(updates()).toHaveLength(1);
 });
 
@@ -154,7 +154,7 @@ test.each([
     prepare("update", ...answers, ...answers);
     await sales.load(widgetOf(sales, 2));
     await sales.load(widgetOf(sales, 1));
-    await settle();
+    await waitForAnswers();
     expect(updates()).toHaveLength(2);
     expect([1, 2].map((id) => widgetOf(sales, id).isLoaded)).toEqual([true, true]);
   },
@@ -166,7 +166,7 @@ test("a widget of which a server has but the name for other filters is not asked
   const answer = { sid: "s1", widgets: [chart(1, { isLoaded: undefined })] };
   prepare("update", ...Array(5).fill(answer));
   await sales.update(undefined, { filters: [] });
-  await settle();
+  await waitForAnswers();
   expect(updates()).toHaveLength(2);
   const failure = app.texts.NO_DATA_AVAILABLE;
   expect(sales.loadStateOf(widgetOf(sales, 1))).toEqual({ failure });
@@ -177,8 +177,8 @@ test("data that went out of date on its way is fetched again", async () => {
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "Before the filter" })] });
   server.delay("dashboard/update", 1000, 1);
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   prepare("update", { sid: "s1", widgets: [chart(4), chart(2, unloaded)] });
   await sales.update(widgetOf(sales, 4));
   prepare("update", { sid: "s1", widgets: [chart(2, { title: "After the filter" })] });
@@ -192,7 +192,7 @@ test("after a lost session what is seen is fetched again", async () => {
   server.expireSessions();
   server.fail("dashboard/update", { status: 403 });
   prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(2)] });
-  slotsOf(sales).turn(slotOf(sales), 1);
+  slotsOf(sales).setPosition(slotOf(sales), 1);
   await expect.poll(() => widgetOf(sales, 2).isLoaded).toBe(true);
   expect(app.dashboards.current).toBe(sales);
   expect(app.messages.box).toBeUndefined();
@@ -203,7 +203,7 @@ test("a late answer of a dashboard that was left changes nothing in the next one
   const sales = await open();
   prepare("update", { sid: "late", widgets: [chart(2, { title: "Late" })] });
   server.delay("dashboard/update", LATE_MS);
-  slotsOf(sales).turn(slotOf(sales), 1);
+  slotsOf(sales).setPosition(slotOf(sales), 1);
   const stock = await open(otherDashboard());
   await new Promise((resolve) => setTimeout(resolve, LATE_MS));
   expect(widgetOf(stock, 2).title).toBe("Widget 2");
@@ -283,8 +283,8 @@ test("a change whose answer is lost while the client sleeps costs no second tap"
   const { app, dashboard: sales, device, server } = await openSample("Sales Overview");
   server.fail("dashboard/update", { status: 0 });
   const change = sales.update(widgetOf(sales, 1), { parameters: { mode: "grid" } });
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("pause");
+  device.lifecycle.fireEvent("resume");
   expect(await change).toBe(true);
   expect(app.messages.box).toBeUndefined();
 });
@@ -301,7 +301,7 @@ test.each([0, 504])(
     prepare("update", { sid: "s1", widgets: [chart(1)] });
     prepare("update", { sid: "s1", widgets: [chart(4, { title: "Followed" })] });
     await drill();
-    await settle();
+    await waitForAnswers();
     expect(widgetOf(sales, 4).title).toBe("Followed");
   },
 );
@@ -313,17 +313,17 @@ test("a widget that failed stays so until it is seen again or asked for", async 
   );
   server.fail("dashboard/update", { status: 500 });
   await sales.load(widgetOf(sales, 4));
-  await settle();
+  await waitForAnswers();
   const before = updates().length;
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await sales.update(widgetOf(sales, 1));
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   expect(updates()).toHaveLength(before + 1);
   sales.layout.fillPage(widgetOf(sales, 2));
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   sales.layout.restore();
-  await settle();
+  await waitForAnswers();
   expect(widgetOf(sales, 4).isLoaded).toBe(true);
 });
 
@@ -358,8 +358,8 @@ test("a widget of another kind is replaced alone, in its place", async () => {
   const sales = await open();
   const [first, second, third] = slotOf(sales).widgets;
   prepare("update", { sid: "s1", widgets: [chart(2, { type: "trend", title: "Over time" })] });
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   const { active, widgets } = slotOf(sales);
   expect(active).toMatchObject({ id: 2, type: "trend", title: "Over time" });
   expect(active).not.toBe(second);
@@ -378,13 +378,13 @@ test("an older question's answer does not undo what a newer one brought", async 
   const late = { sid: "s1", filterList: ofRegion("North"), widgets: [chart(2), chart(3)] };
   prepare("update", late);
   server.delay("dashboard/update", LATE_MS, 1);
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   const widgets = [chart(2, { title: "After the drill" })];
   prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);
   sales.parameters.applyDownlevel(2, { hostCode: "R-1" });
-  await expect.poll(() => sales.isWaiting()).toBe(false);
+  await expect.poll(() => sales.hasPendingUpdates()).toBe(false);
   expect(widgetOf(sales, 3).isLoaded, "figures of the North").toBe(false);
   expect([widget.title, sales.filterSummary, sales.sid]).toEqual([
     "After the drill",
@@ -414,7 +414,7 @@ test("a widget fills the page, and the others are brought up to date when it goe
   });
   prepare("update", { sid: "s1", widgets: [chart(1, { title: "Fresh" })] });
   sales.layout.restore();
-  await settle();
+  await waitForAnswers();
   expect(updates()).toMatchObject([{ isSingleLayout: "false", widgetIds: "[1]" }]);
   expect(widgetOf(sales, 1).title).toBe("Fresh");
 });
@@ -425,12 +425,12 @@ test("a widget that goes back takes no figures from the others that still hold, 
   const beside = widgetOf(sales, 1);
   for (const isOld of [false, true]) {
     sales.layout.fillPage(widgetOf(sales, 4));
-    if (isOld) sales.outdate(beside);
+    if (isOld) sales.markOutdated(beside);
     server.fail("dashboard/update", { status: 0 });
     sales.layout.restore();
     const isOver = () => [sales.isOutdated(beside), sales.loadStateOf(beside) !== undefined];
     expect(isOver()).toEqual([isOld, isOld]);
-    await settle();
+    await waitForAnswers();
     expect(sales.isOutdated(beside)).toBe(isOld);
   }
   expect(updates()).toHaveLength(2);
@@ -443,7 +443,7 @@ test("on a phone one widget fills the page, and others take its place", async ()
   expect(visibleIds(sales)).toEqual([1]);
   prepare("update", { sid: "s1", widgets: [chart(3)] });
   sales.layout.fillPage(widgetOf(sales, 3));
-  await settle();
+  await waitForAnswers();
   expect(visibleIds(sales)).toEqual([3]);
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["3"]);
 });
@@ -453,7 +453,7 @@ test("on a phone the widget that fills the page is the one that is fetched", asy
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   const widgets = [1, 2, 3, 4].map((id) => chart(id, unloaded));
   const sales = await open(dashboard({ widgets }));
-  await settle();
+  await waitForAnswers();
   expect(visibleIds(sales)).toEqual([1]);
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1"]);
 });
@@ -488,13 +488,13 @@ test("links lead to other dashboards, and their list stays as the user left it",
   const stock = otherDashboard();
   prepare("open", stock);
   sales.openLink({ dashboardId: stock.id ?? "" });
-  await settle();
+  await waitForAnswers();
   expect(app.dashboards.current?.title).toBe("Stock");
   expect(sales.closed.aborted).toBe(true);
 
   prepare("update", dashboard());
   device.page.back();
-  await settle();
+  await waitForAnswers();
   const { current = sales } = app.dashboards;
   expect(current).not.toBe(sales);
   expect(widgetOf(current, 1).properties?.widgetContent?.isPinned).toBe(true);
@@ -507,7 +507,7 @@ test("on a phone all widgets come when the one that fills the page goes back", a
   });
   expect(sales.widgets.filter(({ isLoaded }) => isLoaded)).toHaveLength(1);
   sales.layout.restore();
-  await settle();
+  await waitForAnswers();
   expect(server.requestsFor("dashboard/update").map(({ fields }) => fields)).toMatchObject([
     { isSingleLayout: "false", requestSingleLayout: "false", widgetIds: "[2,3,4,5,6]" },
   ]);
@@ -526,7 +526,7 @@ test.each([
   const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
   const widget = widgetOf(sales, 1);
   prepare("update", { sid: "s1", widgets });
-  sales.outdate(widget);
+  sales.markOutdated(widget);
   await sales.load(widget);
   expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
 
@@ -546,7 +546,7 @@ test.each<WidgetUpdate>([
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   prepare("update", { sid: "s1", widgets: [chart(1, { title: "Inside" })] });
   await sales.update(widget, change);
-  await settle();
+  await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["1", "1"]);
   expect(widget.title).toBe("Inside");
 });
@@ -558,7 +558,7 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
     "the way back in a widget",
     {},
     { linkedSourceWidgets: [4] },
-    { parameters: { downLevels: clearAll({}) } },
+    { parameters: { downLevels: clearAllSteps({}) } },
   ],
 ])("%s leaves no old figures out of view", async (_, source, follower, update) => {
   const { open, prepare, updates } = await startDashboards();
@@ -566,10 +566,10 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
   const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
   prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
   await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
-  await settle();
+  await waitForAnswers();
   expect(updates()).toHaveLength(1);
-  slotsOf(sales).turn(slotOf(sales), 1);
-  await settle();
+  slotsOf(sales).setPosition(slotOf(sales), 1);
+  await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual([undefined, "2"]);
 });
 
@@ -585,7 +585,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   [
     "members that a search has chosen are also theirs",
     [],
-    focusMembers(BY_STORE, ["S-1"]),
+    focusMembersStep(BY_STORE, ["S-1"]),
     ["4", "1"],
   ],
 ])("%s", async (_, before, downLevel, asked) => {
@@ -595,7 +595,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   for (const step of before) sales.parameters.applyDownlevel(4, step);
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel });
-  await settle();
+  await waitForAnswers();
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
 });
 
@@ -606,8 +606,8 @@ test("what an answer leaves out is asked for by itself, once", async () => {
   const [first, second] = [chart(2, { title: "Second" }), chart(3, { title: "Third" })];
   prepare("update", { sid: "s1", widgets: [first] }, { sid: "s1", widgets: [second] });
   prepare("update", { sid: "s1", widgets: [first] });
-  sales.loadVisible();
-  await settle();
+  sales.loadVisibleWidgets();
+  await waitForAnswers();
   expect(updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds)).toEqual([
     "[2,3,4]",
     "3",
@@ -638,7 +638,7 @@ test("what a later choice in the panel is about, no part of a map filters any mo
   }
   const [chosen, ...others] = sales.filters;
   if (!chosen) throw new Error("There are no filters.");
-  const filters = [chosen.choosing([{ value: "S-1" }]), ...others];
+  const filters = [chosen.withMembers([{ value: "S-1" }]), ...others];
   prepare("update", { errorMessage: "Not now" }, { sid: "s1", widgets: [chart(4)] });
   const left = () => sales.parameters.getWidgetParameter(4, "downLevels");
   await sales.update(undefined, { filters });
@@ -686,12 +686,12 @@ test("a row that is opened in a grid from before a filter brings the whole grid 
   const widgets = [{ id: grids.widgets[0]?.id, isLoaded: true }];
   server.fail("dashboard/update", { status: 200, body: { sid: grids.sid, widgets } });
   server.fail("dashboard/update", { times: grids.layout.visibleWidgets.length });
-  const chosen = region.choosing([{ value: "R-1" }]);
+  const chosen = region.withMembers([{ value: "R-1" }]);
   await grids.update(undefined, { filters: [chosen, ...others] });
   await expect.poll(() => grids.loadStateOf(grid)).toHaveProperty("failure");
   expect(rows()).toBe(before);
 
-  await content.requestExpansion([decodePath(content.rows.main[0]?.path) ?? []]);
+  await content.expandRows([decodePath(content.rows.main[0]?.path) ?? []]);
   await expect.poll(() => grid.isLoaded).toBe(true);
   const opened = rows();
   expect(opened.length).toBeGreaterThan(before.length);

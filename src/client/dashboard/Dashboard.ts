@@ -1,9 +1,9 @@
-import { Events } from "../../shared/core/Events.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
-import { formatMoment } from "../../shared/text/dateFormats.ts";
+import { formatDateTime } from "../../shared/text/dateFormats.ts";
 import { languageTags, type Texts } from "../../shared/text/texts.ts";
 import { escapeMarkup, type Messages } from "../../shared/ui/Messages.ts";
 import type { App } from "../app/App.ts";
@@ -13,8 +13,8 @@ import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
 import { isFilterWidget } from "../filters/readFilters.ts";
-import { WrittenSelections } from "../filters/WrittenSelections.ts";
-import { findWhole, learnLongChoices } from "../filters/wholeChoices.ts";
+import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
+import { loadLongSelections, loadWholeFilters } from "../filters/wholeChoices.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
 import type { LayoutHost } from "../layouts/LayoutHost.ts";
@@ -27,16 +27,18 @@ import { createWidget } from "../widgets/mergeAnswer.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type {
   DashboardPreferences,
-  Disabled,
+  DisabledActions,
   WidgetEvents,
   WidgetHost,
   WidgetUpdate,
 } from "../widgets/WidgetHost.ts";
 import { type WidgetParameter, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import type { DashboardLink } from "../widgets/WidgetProperties.ts";
+import { AutoRefresh } from "./AutoRefresh.ts";
+import { applyInitialFilters } from "./applyAnswerFilters.ts";
 import { applyUpdate } from "./applyUpdate.ts";
-import { arrange, describeStates, pinLinks } from "./arrange.ts";
-import { CatchUp } from "./CatchUp.ts";
+import { createLayout, setLinksVisible, widgetStatesOf } from "./createLayout.ts";
+import { DashboardRequests } from "./DashboardRequests.ts";
 import {
   type DashboardDescription,
   type DashboardResponse,
@@ -45,51 +47,49 @@ import {
   type WidgetState,
 } from "./DashboardResponse.ts";
 import {
+  createSavedState,
   decodeParameters,
   encodeParameters,
-  type SavedName,
+  type IdentityField,
   type SavedState,
-  type Steps,
-  saveUnder,
-  withoutSaved,
+  type SerializedSteps,
+  withoutSavedSteps,
 } from "./DashboardState.ts";
+import { DashboardUpdater } from "./DashboardUpdater.ts";
 import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
-import { HandleGuard } from "./HandleGuard.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
-import type { CopySession, Opening } from "./Opening.ts";
+import type { InitialDashboardState, OfflineSession } from "./InitialDashboardState.ts";
 import { NEW_DASHBOARD_ID } from "./references.ts";
-import { completeFields } from "./requestFields.ts";
-import { takeFirstFilters } from "./takeFilters.ts";
-import { saveTrail, type Trail, trailSinceSaved } from "./trail.ts";
-import { Updates } from "./Updates.ts";
-import { WidgetLoads } from "./WidgetLoads.ts";
+import { addContextFields } from "./requestFields.ts";
+import { markTrailSaved, type Trail, trailSinceSaved } from "./trail.ts";
+import { WidgetLoader } from "./WidgetLoader.ts";
 
-type Names = {
-  readonly [Name in SavedName]?: DashboardDescription[Name] | undefined;
+type IdentityFields = {
+  readonly [Name in IdentityField]?: DashboardDescription[Name] | undefined;
 };
 
 /** One open dashboard, from the server's answer until the user leaves it. */
 export class Dashboard implements LayoutHost {
   readonly #app: App;
   readonly #closing = new AbortController();
-  readonly #updates: Updates;
-  readonly #loads: WidgetLoads;
-  readonly #catchUp: CatchUp;
-  readonly #written = new WrittenSelections();
+  readonly #updater: DashboardUpdater;
+  readonly #widgetLoader: WidgetLoader;
+  readonly #autoRefresh: AutoRefresh;
+  readonly #selectionSerializer = new SelectionSerializer();
   readonly #contents = new ContentStates(this);
-  readonly #copy: CopySession | undefined;
+  readonly #offlineSession: OfflineSession | undefined;
   /**
    * Whether the dashboard was opened with a widget that fills the page, and still shows it. The back button
    * then leaves the dashboard instead of showing the other widgets.
    */
-  #hasBegunFilled: boolean;
-  readonly events = new Events<WidgetEvents>();
+  #hasInitialFilling: boolean;
+  readonly events = new EventEmitter<WidgetEvents>();
   readonly dateRanges = new DateRanges();
   readonly interaction: Interaction;
-  readonly entry: HistoryEntry;
+  readonly historyEntry: HistoryEntry;
   /** Sends all requests about the dashboard, and replaces its handle if the server has forgotten it. */
-  readonly handle: HandleGuard;
+  readonly requests: DashboardRequests;
   readonly editor: LayoutEditor;
   /** The fields that identify the dashboard in all requests. */
   names: RequestFields;
@@ -114,25 +114,25 @@ export class Dashboard implements LayoutHost {
   scrollTop: number;
   readonly gridPlaces: NonNullable<WidgetHost["gridPlaces"]>;
 
-  constructor(app: App, response: DashboardResponse, opening: Opening) {
-    const { before = {} } = opening;
-    const { dbParams, widgetState = opening.states } = before;
+  constructor(app: App, response: DashboardResponse, opening: InitialDashboardState) {
+    const { restoredState = {} } = opening;
+    const { dbParams, widgetState = opening.states } = restoredState;
     this.#app = app;
     this.names = opening.names;
-    this.#copy = opening.copy;
-    this.#loads = new WidgetLoads(this);
-    this.#updates = new Updates(app, this, this.#loads);
-    this.#catchUp = new CatchUp(app, this, this.#updates, this.#loads);
-    this.handle = new HandleGuard(app, this, this.#updates);
-    this.entry = new HistoryEntry(app, this);
+    this.#offlineSession = opening.offlineSession;
+    this.#widgetLoader = new WidgetLoader(this);
+    this.#updater = new DashboardUpdater(app, this, this.#widgetLoader);
+    this.#autoRefresh = new AutoRefresh(app, this, this.#updater, this.#widgetLoader);
+    this.requests = new DashboardRequests(app, this, this.#updater);
+    this.historyEntry = new HistoryEntry(app, this);
     const { widgets = [], ...description } = response;
-    this.saved = before.saved;
-    this.description = { ...description, ...before.saved?.copy?.names };
+    this.saved = restoredState.saved;
+    this.description = { ...description, ...restoredState.saved?.copy?.names };
     this.widgetAlert = opening.widgetAlert;
     this.interaction = new Interaction(app, this);
-    this.newName = before.newName;
-    this.scrollTop = before.scrollTop ?? 0;
-    this.gridPlaces = new Map(before.gridPlaces);
+    this.newName = restoredState.newName;
+    this.scrollTop = restoredState.scrollTop ?? 0;
+    this.gridPlaces = new Map(restoredState.gridPlaces);
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = opening.trail ?? [];
@@ -140,15 +140,18 @@ export class Dashboard implements LayoutHost {
       dbParams ? decodeParameters(dbParams.widgets) : opening.parameters,
     );
     this.filters = [];
-    takeFirstFilters(app, this, response, { ...opening.selections, ...dbParams });
+    applyInitialFilters(app, this, response, { ...opening.selections, ...dbParams });
     this.widgets = widgets
       .filter((widget) => !isFilterWidget(widget))
-      .map((widget) => createWidget(this.decode(widget), this.parameters));
-    this.layout = this.#arrange(widgetState ?? response.mobileWidgets ?? [], opening.inFront);
-    this.#hasBegunFilled = this.layout.filling.length > 0;
-    this.editor = new LayoutEditor(app, this, before.draft);
+      .map((widget) => createWidget(this.decodeHostCodes(widget), this.parameters));
+    this.layout = this.#createLayout(
+      widgetState ?? response.mobileWidgets ?? [],
+      opening.firstWidgetId,
+    );
+    this.#hasInitialFilling = this.layout.filling.length > 0;
+    this.editor = new LayoutEditor(app, this, restoredState.draft);
     observeFields(this);
-    if (before.notes) this.interaction.knowledge.takeUp(before.notes);
+    if (restoredState.notes) this.interaction.knowledge.restoreDrafts(restoredState.notes);
   }
 
   get texts(): Texts {
@@ -164,7 +167,7 @@ export class Dashboard implements LayoutHost {
   }
 
   get features(): Features {
-    return this.#copy?.features ?? this.#app.features;
+    return this.#offlineSession?.features ?? this.#app.features;
   }
 
   get user(): User {
@@ -177,16 +180,16 @@ export class Dashboard implements LayoutHost {
 
   get colorPalettes(): readonly ColorPalette[] {
     const { response } = this.#app.session;
-    return this.#copy?.colorPalettes ?? response?.chartColorPalettes ?? [];
+    return this.#offlineSession?.colorPalettes ?? response?.chartColorPalettes ?? [];
   }
 
   get seriesColors(): readonly string[] | undefined {
-    if (this.#copy) return this.#copy.seriesColors;
+    if (this.#offlineSession) return this.#offlineSession.seriesColors;
     return this.#app.entrance.server.settings?.chart?.seriesColors;
   }
 
   get customViewScripts(): readonly string[] {
-    return this.#copy?.customViewScripts ?? this.#app.device.app.customViewScripts;
+    return this.#offlineSession?.customViewScripts ?? this.#app.device.app.customViewScripts;
   }
 
   get preferences(): DashboardPreferences {
@@ -203,7 +206,7 @@ export class Dashboard implements LayoutHost {
   }
 
   get isOffline(): boolean {
-    return this.#copy !== undefined;
+    return this.#offlineSession !== undefined;
   }
 
   get isReadOnly(): boolean {
@@ -215,14 +218,14 @@ export class Dashboard implements LayoutHost {
   }
 
   get isHeld(): boolean {
-    return this.layout.panMode?.isHolding ?? false;
+    return this.layout.panMode?.blocksInnerScrolling ?? false;
   }
 
   get isPanned(): boolean {
     return this.layout.panMode?.isOn === true;
   }
 
-  get disabled(): Disabled {
+  get disabled(): DisabledActions {
     return this.interaction.disabled;
   }
 
@@ -240,7 +243,9 @@ export class Dashboard implements LayoutHost {
    */
   get places(): readonly StoredLocation[] {
     const { locations } = this.#app;
-    return this.#copy ? (this.description.locationSelections ?? []) : locations.onDashboards;
+    return this.#offlineSession
+      ? (this.description.locationSelections ?? [])
+      : locations.dashboardPlaces;
   }
 
   /** The selected places and filters, for the line under the title. */
@@ -248,7 +253,7 @@ export class Dashboard implements LayoutHost {
     const places = this.#app.locations.summarize(this.places);
     // Dates and prices come first, because narrow phones cut the line off. Each widget shows its members in
     // its path, but no chart shows its dates or prices.
-    const isFirst = ({ isOfDates, isOfPrices }: Filter) => isOfDates || isOfPrices;
+    const isFirst = ({ isDateFilter, isPriceFilter }: Filter) => isDateFilter || isPriceFilter;
     const filters = this.filters.toSorted(
       (one, other) => Number(isFirst(other)) - Number(isFirst(one)),
     );
@@ -261,55 +266,58 @@ export class Dashboard implements LayoutHost {
    * set and their user. Several companies may have the same dashboards, and users with other rights get other
    * figures.
    */
-  get detail(): string {
-    const { elsewhere = "", savedAt, savedFor = "" } = this.#copy ?? {};
+  get subtitle(): string {
+    const { elsewhere = "", savedAt, savedFor = "" } = this.#offlineSession ?? {};
     // The time comes first, because narrow phones have no room for the rest.
-    const age = savedAt ? [formatMoment(savedAt), elsewhere, savedFor, this.texts.OFFLINE] : [];
+    const age = savedAt ? [formatDateTime(savedAt), elsewhere, savedFor, this.texts.OFFLINE] : [];
     return [...age, this.filterSummary].filter((part) => part !== "").join(" | ");
   }
 
   /** What the back button does first. Undefined if it just leaves the dashboard. */
   get wayBack(): (() => void) | undefined {
     const { canMaximize, filling, restore } = this.layout;
-    const canRestore = canMaximize && filling.length > 0 && !this.#hasBegunFilled;
+    const canRestore = canMaximize && filling.length > 0 && !this.#hasInitialFilling;
     const wayBack = this.interaction.wayBack ?? this.editor.wayBack;
-    return wayBack ?? (canRestore ? restore : this.isUnfinished ? this.#leave : undefined);
+    return (
+      wayBack ??
+      (canRestore ? restore : this.hasUnfinishedWork ? this.#goBackIfConfirmed : undefined)
+    );
   }
 
   /** Whether leaving the dashboard would lose something that the user has begun. */
-  get isUnfinished(): boolean {
-    return this.editor.isUnfinished || this.interaction.knowledge.unfinished !== undefined;
+  get hasUnfinishedWork(): boolean {
+    return this.editor.hasUnsavedChanges || this.interaction.knowledge.unsentDrafts !== undefined;
   }
 
   /** Says where the unfinished work is, because the user may have closed the panel that contains it. */
-  get unfinishedPlaces(): string {
+  get unfinishedWorkSummary(): string {
     const { CHANGE_LAYOUT, IDS_ADM_FEATURE_KNOWLEDGE_MANAGER } = this.texts;
-    const { unfinished } = this.interaction.knowledge;
-    const members = unfinished?.members.map(({ about }) => escapeMarkup(about.memberDescription));
+    const { unsentDrafts } = this.interaction.knowledge;
+    const members = unsentDrafts?.members.map(({ about }) => escapeMarkup(about.memberDescription));
     return [
-      ...(this.editor.isUnfinished ? [CHANGE_LAYOUT] : []),
+      ...(this.editor.hasUnsavedChanges ? [CHANGE_LAYOUT] : []),
       ...(members ? [IDS_ADM_FEATURE_KNOWLEDGE_MANAGER, ...members] : []),
     ].join(", ");
   }
 
   /** Discards unfinished work. Call when the user has agreed to lose it. */
-  giveUp(): void {
-    this.interaction.knowledge.giveUp();
-    if (this.editor.isUnfinished) this.editor.giveUp();
+  discardUnfinishedWork(): void {
+    this.interaction.knowledge.discardDrafts();
+    if (this.editor.hasUnsavedChanges) this.editor.discardDraft();
   }
 
   get widgetStates(): readonly WidgetState[] {
-    return describeStates(this.layout, this.parameters);
+    return widgetStatesOf(this.layout, this.parameters);
   }
 
   /** Call when this dashboard is shown on the page. */
-  begin(): void {
-    this.#updates.begin();
-    this.entry.begin();
-    this.#loads.loadVisible();
+  onShown(): void {
+    this.#updater.onOpened();
+    this.historyEntry.attachToHistory();
+    this.#widgetLoader.loadVisibleWidgets();
     if (this.isOffline) return;
-    void learnLongChoices(this.#app, this);
-    this.#catchUp.begin();
+    void loadLongSelections(this.#app, this);
+    this.#autoRefresh.start();
   }
 
   close(): void {
@@ -317,9 +325,9 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Arranges the same widgets in another layout. By default, they look as before. */
-  layOut(description: DashboardDescription, states = this.widgetStates): void {
+  changeLayout(description: DashboardDescription, states = this.widgetStates): void {
     this.description = description;
-    this.layout = this.#arrange(states);
+    this.layout = this.#createLayout(states);
     this.#onViewChanged();
   }
 
@@ -327,14 +335,14 @@ export class Dashboard implements LayoutHost {
    * Call when the server has saved the dashboard as it is now. The names are those of the saved dashboard,
    * which may be a copy.
    */
-  takeSaved(names: Names): void {
+  onSaved(names: IdentityFields): void {
     const { id } = names;
     if (id !== undefined) {
-      this.trail = saveTrail(this.trail);
-      this.saved = saveUnder(id, this);
-      this.entry.moveTo(id);
+      this.trail = markTrailSaved(this.trail);
+      this.saved = createSavedState(id, this);
+      this.historyEntry.setDashboardId(id);
     }
-    this.rename(names);
+    this.updateNames(names);
   }
 
   /** Whether the dashboard was saved as a copy, with another id. The handle still stands for the original. */
@@ -343,7 +351,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Call when the dashboard has another name or path at the server. */
-  rename(names: Names): void {
+  updateNames(names: IdentityFields): void {
     const told = Object.entries(names).filter(([, name]) => name !== undefined);
     const given = Object.fromEntries(told);
     this.description = { ...this.description, ...given };
@@ -354,64 +362,66 @@ export class Dashboard implements LayoutHost {
       const names = { ...saved.copy.names, ...given };
       this.saved = { ...saved, copy: { ...saved.copy, names } };
     }
-    this.remember();
+    this.saveToHistory();
   }
 
   /**
    * Call when the server has created a new handle. If `saved` is given, the handle stands for the saved
    * dashboard, which already contains the saved steps. Otherwise, it stands for the same dashboard as before.
    */
-  goOnUnder(sid: string | undefined, saved: SavedState | undefined): void {
+  replaceHandle(sid: string | undefined, saved: SavedState | undefined): void {
     const { id } = this.description;
     this.sid = sid;
     if (saved) {
       this.trail = trailSinceSaved(this);
-      this.parameters.rewrite((entry) => withoutSaved(saved, [entry])[0] ?? entry);
+      this.parameters.rewrite((entry) => withoutSavedSteps(saved, [entry])[0] ?? entry);
       this.names = { id };
       this.openedId = id;
       this.saved = undefined;
     }
-    this.remember();
+    this.saveToHistory();
   }
 
   /** Later requests no longer send the user's steps so far. */
-  forgetSteps(): void {
+  clearSteps(): void {
     this.parameters = this.#makeParameters([]);
     this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
   }
 
   /** Adds everything to a request that the server must know about this dashboard, except for its ids. */
-  complete(fields: RequestFields): RequestFields {
-    return completeFields(this.#app, this, fields);
+  addContextFields(fields: RequestFields): RequestFields {
+    return addContextFields(this.#app, this, fields);
   }
 
   /**
    * Returns the current object of a widget. If a change has given the widget another type, its object was
    * replaced.
    */
-  presentOf(widget: Widget): Widget {
+  findCurrentWidget(widget: Widget): Widget {
     return this.widgets.find(({ id }) => id === widget.id) ?? widget;
   }
 
   /** Without a widget, changes the whole dashboard. */
   update(widget: Widget | undefined, update: WidgetUpdate = {}): Promise<boolean> {
-    return applyUpdate(this.#app, this, this.#updates, widget, update);
+    return applyUpdate(this.#app, this, this.#updater, widget, update);
   }
 
   /** Sends a request with the current steps and filters, and applies the whole answer to the dashboard. */
-  refresh(...question: Parameters<Updates["ask"]>): ReturnType<Updates["ask"]> {
-    return this.#updates.ask(...question);
+  refresh(
+    ...question: Parameters<DashboardUpdater["requestUpdate"]>
+  ): ReturnType<DashboardUpdater["requestUpdate"]> {
+    return this.#updater.requestUpdate(...question);
   }
 
   /**
    * Requests information about the widgets, for example for a dialog. The answer doesn't change the
    * dashboard. If it contains an error message, it counts as a failure, whatever its status.
    */
-  async ask<Data = JsonObject>(
+  async requestData<Data = JsonObject>(
     fields: RequestFields,
     { signal, ...options }: RequestOptions = {},
   ): Promise<Answer<Data>> {
-    const answer = await this.handle.send<Data>(
+    const answer = await this.requests.send<Data>(
       { resource: "dashboard", action: "update", ...fields },
       {
         isRepeatable: true,
@@ -426,7 +436,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Saves or shares the dashboard as it is now. */
-  keep<Data>(
+  saveOrShare<Data>(
     fields: RequestFields,
     options: Pick<RequestOptions, "isFinal"> = {},
   ): Promise<Answer<Data>> {
@@ -434,62 +444,62 @@ export class Dashboard implements LayoutHost {
     const asked = { resource: "dashboard", ...fields };
     // A server that has forgotten the handle would refuse this request each time. So check the handle after
     // the first refusal.
-    return this.handle.send(asked, { ...options, signal }, true);
+    return this.requests.send(asked, { ...options, signal }, true);
   }
 
   /** Whether a request is running whose answer could revert what the user changes now. */
-  isWaiting(): boolean {
-    return this.#updates.isWaiting;
+  hasPendingUpdates(): boolean {
+    return this.#updater.hasPendingUpdates;
   }
 
   /**
    * Whether the figures are from an earlier day, or from last night, when the server was still working on
    * them.
    */
-  get isOfAnotherDay(): boolean {
-    return this.#updates.isOfAnotherDay;
+  get hasFiguresOfEarlierDay(): boolean {
+    return this.#updater.hasFiguresOfEarlierDay;
   }
 
-  findWhole(
+  loadWholeFilters(
     filters: readonly Filter[],
     widget?: Widget,
   ): Promise<readonly WholeFilter[] | undefined> {
-    return findWhole(this.#app, this, filters, widget);
+    return loadWholeFilters(this.#app, this, filters, widget);
   }
 
   /** Prepares the answer about a widget: decodes the host codes of the members in its filters. */
-  decode(answer: WidgetAnswer): JsonObject {
+  decodeHostCodes(answer: WidgetAnswer): JsonObject {
     const steps = this.parameters.getWidgetParameter(answer.id, "downLevels");
     return decodeFilters(answer, steps, this.filters);
   }
 
-  contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.of(widget, kind);
+  contentOf: WidgetHost["contentOf"] = (widget, kind) => this.#contents.getOrCreate(widget, kind);
 
   /** Loads the visible widgets whose data is missing or outdated. */
-  loadVisible(): void {
-    this.#loads.loadVisible();
+  loadVisibleWidgets(): void {
+    this.#widgetLoader.loadVisibleWidgets();
   }
 
   /** Call when the content of a widget is no longer valid. */
-  outdate(widget: Widget): void {
-    this.#loads.outdate(widget);
+  markOutdated(widget: Widget): void {
+    this.#widgetLoader.markOutdated(widget);
   }
 
   loadStateOf(widget: Widget): LoadState | undefined {
-    return this.#loads.stateOf(widget);
+    return this.#widgetLoader.stateOf(widget);
   }
 
   isOutdated(widget: Widget): boolean {
-    return this.#loads.isOutdated(widget);
+    return this.#widgetLoader.isOutdated(widget);
   }
 
   load(widget: Widget): Promise<void> {
-    return this.#loads.load(widget);
+    return this.#widgetLoader.load(widget);
   }
 
   /** Call when the session or the connection is back. */
-  resume(): void {
-    void this.#catchUp.catchUp();
+  onReconnected(): void {
+    void this.#autoRefresh.refresh();
   }
 
   /**
@@ -498,14 +508,18 @@ export class Dashboard implements LayoutHost {
    * connection is lost. Otherwise, everything around them would move.
    */
   get canOpenLinks(): boolean {
-    return !this.#copy || (!this.#copy.elsewhere && this.#app.session.isLoggedIn);
+    return (
+      !this.#offlineSession || (!this.#offlineSession.elsewhere && this.#app.session.isLoggedIn)
+    );
   }
 
   openLink({ url, dashboardId }: DashboardLink): void {
     const reference = url || dashboardId;
     if (!reference) return;
     const { dashboards, pages } = this.#app;
-    pages.leave(() => void dashboards.showDashboard(reference, { alreadyOpened: true }));
+    pages.leaveIfConfirmed(
+      () => void dashboards.showDashboard(reference, { addsHistoryEntry: true }),
+    );
   }
 
   openDashboard(address: string): void {
@@ -517,33 +531,33 @@ export class Dashboard implements LayoutHost {
   }
 
   toggleLinks(widget: Widget): void {
-    pinLinks(widget, !widget.properties?.widgetContent?.isPinned);
-    this.remember();
+    setLinksVisible(widget, !widget.properties?.widgetContent?.isPinned);
+    this.saveToHistory();
   }
 
-  noteScroll(scrollTop: number): void {
+  setScrollTop(scrollTop: number): void {
     this.scrollTop = scrollTop;
   }
 
   /** Stores the current state in the browser's history. */
-  remember(): void {
-    this.entry.remember();
+  saveToHistory(): void {
+    this.historyEntry.save();
   }
 
   /** The user's changes to the widgets and filters, in the format of the browser's history. */
-  get steps(): Steps {
-    const { short } = this.#written.write(this.filters, this.features);
+  get steps(): SerializedSteps {
+    const { short } = this.#selectionSerializer.serialize(this.filters, this.features);
     return { dbParams: { widgets: encodeParameters(this.parameters.toList()) }, selections: short };
   }
 
   /** The selected filters, in the format of requests. */
   get selections(): RequestFields {
-    return this.#written.write(this.filters, this.features).fields;
+    return this.#selectionSerializer.serialize(this.filters, this.features).fields;
   }
 
-  readonly #leave = (): void => {
+  readonly #goBackIfConfirmed = (): void => {
     const { pages } = this.#app;
-    pages.leave(pages.goBack);
+    pages.leaveIfConfirmed(pages.goBack);
   };
 
   #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {
@@ -552,30 +566,30 @@ export class Dashboard implements LayoutHost {
     return new WidgetParameters(entries, modeOf);
   }
 
-  #arrange(states: readonly WidgetState[], inFront?: number): Layout {
+  #createLayout(states: readonly WidgetState[], firstWidgetId?: number): Layout {
     const { device, home, user } = this.#app;
-    const layout = arrange(this.description, this.widgets, states, {
-      inFront,
+    const layout = createLayout(this.description, this.widgets, states, {
+      firstWidgetId,
       isSingleMode: user.layoutMode === LAYOUT_MODE.SINGLE,
       width: device.pageWidth,
     });
     layout.events.on("changed", () => this.#onViewChanged());
     layout.events.on("breakpointchange", () => this.#onViewChanged());
-    layout.events.on("overflow", () => void home.help.visit("scrollPan"));
+    layout.events.on("overflow", () => void home.help.showTopicOnFirstVisit("scrollPan"));
     layout.events.on("restored", (widget) => this.#onRestored(widget));
     return layout;
   }
 
   #onRestored(widget: Widget): void {
-    this.#hasBegunFilled = false;
+    this.#hasInitialFilling = false;
     // Servers without this feature have sent the data of all widgets at once.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
-    if (isLazy) void this.#loads.loadBeside(widget);
+    if (isLazy) void this.#widgetLoader.loadOtherWidgets(widget);
     this.#onViewChanged();
   }
 
   #onViewChanged(): void {
-    this.#loads.loadVisible();
-    this.remember();
+    this.#widgetLoader.loadVisibleWidgets();
+    this.saveToHistory();
   }
 }

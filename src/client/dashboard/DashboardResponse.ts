@@ -1,18 +1,18 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readJsonObject,
   readList,
+  readLooseObject,
+  readNumber,
   readObject,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { StoredLocation } from "../connection/User.ts";
-import type { PlaceState } from "../layouts/Layout.ts";
+import type { WidgetLayoutState } from "../layouts/Layout.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 import type { DashboardPreferences } from "../widgets/WidgetHost.ts";
 
@@ -83,12 +83,12 @@ export function isExplored({ currentMode }: DashboardDescription, features: Feat
  * Returns why the server has refused the request. If the answer contains widgets, its message is only a
  * remark.
  */
-export function refusalIn({ errorMessage, widgets }: DashboardResponse): string | undefined {
+export function refusalMessageIn({ errorMessage, widgets }: DashboardResponse): string | undefined {
   return widgets?.length ? undefined : errorMessage || undefined;
 }
 
 /** How a widget looks, in the format for the server and the browser's history. */
-export interface WidgetState extends PlaceState {
+export interface WidgetState extends WidgetLayoutState {
   readonly id: number;
   readonly isContentExpanded?: boolean;
   /** The server's name for `isContentExpanded`. */
@@ -97,81 +97,85 @@ export interface WidgetState extends PlaceState {
 }
 
 /** For fields that other code checks. */
-const leave = (given: unknown) => given ?? undefined;
+const readUnchecked = (given: unknown) => given ?? undefined;
 
-const readState = readObject<WidgetState>(
+const readWidgetState = readObject<WidgetState>(
   {
-    id: readAmount,
-    isActive: readFlag,
-    isMaximized: readFlag,
-    activeTab: readAmount,
-    isContentExpanded: readFlag,
-    isExpanded: readFlag,
+    id: readNumber,
+    isActive: readBoolean,
+    isMaximized: readBoolean,
+    activeTab: readNumber,
+    isContentExpanded: readBoolean,
+    isExpanded: readBoolean,
     mode: readText,
   },
   "id",
 );
 
 /** Keeps fields that are not listed here unchanged. */
-export const readDescribed = readWithin<DashboardResponse>({
-  id: readWord,
-  sid: readWord,
-  name: readWord,
+export const readDashboardResponse = readLooseObject<DashboardResponse>({
+  id: readTextOrNumber,
+  sid: readTextOrNumber,
+  name: readTextOrNumber,
   path: readText,
   type: readText,
-  categoryId: readAmount,
+  categoryId: readNumber,
   errorMessage: readText,
   infoMessage: readText,
   currentMode: readText,
-  isExploreView: readFlag,
-  favorite: readFlag,
-  isBuilder: readFlag,
-  isAdvancedViewer: readFlag,
-  widgets: readList(readWithin<WidgetAnswer>({ id: readAmount }, "id")),
+  isExploreView: readBoolean,
+  favorite: readBoolean,
+  isBuilder: readBoolean,
+  isAdvancedViewer: readBoolean,
+  widgets: readList(readLooseObject<WidgetAnswer>({ id: readNumber }, "id")),
   filters: readList(readJsonObject),
   filterList: readList(readJsonObject),
   equivFilter: readObject({
-    value: readWord,
+    value: readTextOrNumber,
     equivFilter: readObject({
       equivs: readList(
-        readObject<PriceBasis>({ name: readWord, value: readWord, description: readWord }),
+        readObject<PriceBasis>({
+          name: readTextOrNumber,
+          value: readTextOrNumber,
+          description: readTextOrNumber,
+        }),
       ),
     }),
   }),
-  equivs: leave,
+  equivs: readUnchecked,
   dateFilter: readObject({
-    value: readWord,
-    dateFilter: readObject({ dates: readList(readWord) }),
+    value: readTextOrNumber,
+    dateFilter: readObject({ dates: readList(readTextOrNumber) }),
   }),
-  userFilterSets: leave,
+  userFilterSets: readUnchecked,
   locationSelections: readList(
     readObject<StoredLocation>({ hostCode: readText, name: readText }, "hostCode"),
   ),
   layout: readStoredLayout,
-  mobileWidgets: readList(readState),
-  preferences: readWithin<DashboardPreferences>({
-    dashboardBackgroundColor: leave,
-    dashboardBackgroundImage: leave,
-    breakpointConfigs: leave,
+  mobileWidgets: readList(readWidgetState),
+  preferences: readLooseObject<DashboardPreferences>({
+    dashboardBackgroundColor: readUnchecked,
+    dashboardBackgroundImage: readUnchecked,
+    breakpointConfigs: readUnchecked,
     layoutMode: readText,
-    enableAdvancedViewerLimits: readFlag,
+    enableAdvancedViewerLimits: readBoolean,
     hostCodeDisplayOption: readText,
     hostCodeDisplayDimensions: readList(readJsonObject),
   }),
   imageUrl: readText,
-  dashboardInfo: leave,
+  dashboardInfo: readUnchecked,
 });
 
 /**
  * Reads a dashboard from an answer. `asked` are the fields of the request. If these contained the handle,
  * servers may leave it out of the answer (strict: `leaveOutHandle`).
  */
-export function readDashboard(
+export function readDashboardAnswer(
   answer: Answer<unknown>,
   asked: RequestFields = {},
 ): Answer<DashboardResponse> {
   if (!answer.ok) return answer;
-  const data = readDescribed(answer.data) ?? null;
-  const sid = readWord(asked.sid);
+  const data = readDashboardResponse(answer.data) ?? null;
+  const sid = readTextOrNumber(asked.sid);
   return { ok: true, data: sid && data?.widgets ? { sid, ...data } : data };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stepsSince } from "./DashboardState.ts";
+import { stepsSinceSaved } from "./DashboardState.ts";
 
 const [into, deeper, later] = [{ hostCode: "R-2" }, { hostCode: "S-1" }, { isUplevel: true }];
 const saved = [{ id: 1, downLevels: [into, deeper] }];
@@ -22,5 +22,8 @@ test.each([
 ] as const)("what leads from a saved widget to the present one: %s", (_, present, expected) => {
   const untouched = { id: 2, downLevels: [into] };
   const entry = { id: 1, ...present };
-  expect(stepsSince(saved, [entry, untouched])).toEqual([{ ...entry, ...expected }, untouched]);
+  expect(stepsSinceSaved(saved, [entry, untouched])).toEqual([
+    { ...entry, ...expected },
+    untouched,
+  ]);
 });

@@ -1,9 +1,9 @@
 import { decodeJson } from "../../shared/core/json.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { ReadPlace } from "../data-grid/ReadPlaces.ts";
-import { lengthenSelections } from "../filters/WrittenSelections.ts";
-import type { KeptNotes } from "../knowledge/Knowledge.ts";
+import type { SavedScrollPosition } from "../data-grid/SavedScrollPositions.ts";
+import { decompressSelections } from "../filters/SelectionSerializer.ts";
+import type { StoredDrafts } from "../knowledge/Knowledge.ts";
 import {
   type DownLevel,
   readParameters,
@@ -23,7 +23,7 @@ export interface DashboardState {
    * the selected filters here.
    */
   readonly dbParams?: RequestFields;
-  /** The selected filters, as a shortened text (see `WrittenSelections`). */
+  /** The selected filters, as a shortened text (see `SelectionSerializer`). */
   readonly selections?: string;
   readonly widgetState?: readonly WidgetState[];
   /**
@@ -38,22 +38,22 @@ export interface DashboardState {
   /** A layout that the user has not saved yet. */
   readonly draft?: string;
   /** Comments and other texts that the user has not sent yet. */
-  readonly notes?: KeptNotes;
+  readonly notes?: StoredDrafts;
   /** The name typed in the "Save As" panel, until the dashboard is saved. */
   readonly newName?: string;
   /** The scroll position of the page, in pixels. */
   readonly scrollTop?: number;
-  readonly gridPlaces?: GridPlaces;
+  readonly gridPlaces?: GridScrollPositions;
 }
 
 /** The scroll positions of the lists in grids. */
-type GridPlaces = readonly (readonly [list: string, place: ReadPlace])[];
+type GridScrollPositions = readonly (readonly [list: string, place: SavedScrollPosition])[];
 
 /** The user's changes to the widgets and filters. */
-export type Steps = Required<Pick<DashboardState, "dbParams" | "selections">>;
+export type SerializedSteps = Required<Pick<DashboardState, "dbParams" | "selections">>;
 
 /** The fields in which a saved copy differs from the original. */
-export type SavedName = "id" | "name" | "path" | "type" | "categoryId";
+export type IdentityField = "id" | "name" | "path" | "type" | "categoryId";
 
 /** How a dashboard was saved after it was opened. */
 export interface SavedState {
@@ -64,7 +64,7 @@ export interface SavedState {
    * for the copy.
    */
   readonly copy?: {
-    readonly names: Pick<DashboardDescription, SavedName>;
+    readonly names: Pick<DashboardDescription, IdentityField>;
     /** Whether the original is an explored dashboard, which exists only under its handle. */
     readonly isExplored?: boolean;
   };
@@ -74,7 +74,7 @@ export interface SavedState {
  * Whether requests must identify the dashboard by its handle alone. Its id leads to another version. If the
  * request contained the id, a server that has forgotten the handle could return that version.
  */
-export function isUnderHandleAlone({
+export function isIdentifiedByHandleOnly({
   saved,
   trail = [],
 }: Partial<Pick<Dashboard, "saved" | "trail">>): boolean {
@@ -82,7 +82,7 @@ export function isUnderHandleAlone({
 }
 
 /** Returns how the dashboard was saved. Call when the server has just saved it under this id. */
-export function saveUnder(
+export function createSavedState(
   id: string,
   { isExplored, openedId, parameters, saved }: Dashboard,
 ): SavedState {
@@ -96,17 +96,20 @@ export function saveUnder(
  * Removes the saved steps from a list. Requests that contain the id of the saved dashboard, and not its
  * handle, need this: the saved dashboard already includes these steps.
  */
-export function withoutSaved(
+export function withoutSavedSteps(
   saved: SavedState | undefined,
   steps: readonly WidgetParameter[],
 ): readonly WidgetParameter[] {
-  return stepsSince(decodeParameters(saved?.widgets), steps);
+  return stepsSinceSaved(decodeParameters(saved?.widgets), steps);
 }
 
-/** Like `withoutSaved`, but for the fields of a request. */
-export function leaveOutSaved(saved: SavedState | undefined, fields: RequestFields): RequestFields {
+/** Like `withoutSavedSteps`, but for the fields of a request. */
+export function fieldsWithoutSavedSteps(
+  saved: SavedState | undefined,
+  fields: RequestFields,
+): RequestFields {
   if (!saved) return fields;
-  const widgets = encodeParameters(withoutSaved(saved, decodeParameters(fields.widgets)));
+  const widgets = encodeParameters(withoutSavedSteps(saved, decodeParameters(fields.widgets)));
   return { ...fields, widgets };
 }
 
@@ -119,12 +122,12 @@ export function encodeParameters(parameters: readonly WidgetParameter[]): string
 }
 
 /** Converts the shortened filters in a state to the format of requests. */
-export function unfoldSteps(
+export function expandSelections(
   { selections, ...state }: DashboardState,
   features: Features,
 ): DashboardState {
   if (selections === undefined) return state;
-  const dbParams = { ...state.dbParams, ...lengthenSelections(selections, features) };
+  const dbParams = { ...state.dbParams, ...decompressSelections(selections, features) };
   return { ...state, dbParams };
 }
 
@@ -135,15 +138,19 @@ export function unfoldSteps(
 export function withoutHandle({ sid: _, saved, ...state }: DashboardState): DashboardState {
   if (!saved) return state;
   const { dbParams = {}, trail } = state;
-  const since = (steps: readonly WidgetParameter[]) => withoutSaved(saved, steps);
-  return { ...state, dbParams: leaveOutSaved(saved, dbParams), trail: changesIn(trail, since) };
+  const since = (steps: readonly WidgetParameter[]) => withoutSavedSteps(saved, steps);
+  return {
+    ...state,
+    dbParams: fieldsWithoutSavedSteps(saved, dbParams),
+    trail: unsavedChangesIn(trail, since),
+  };
 }
 
 /**
  * Returns the changes that exist only under the handle, because they were not saved. `since` removes the
  * saved steps from the steps of each change.
  */
-export function changesIn(
+export function unsavedChangesIn(
   trail: Trail = [],
   since = (steps: readonly WidgetParameter[]) => steps,
 ): Trail {
@@ -152,27 +159,30 @@ export function changesIn(
 }
 
 /** Returns the steps that lead from the saved widgets to the current ones. */
-export function stepsSince(
+export function stepsSinceSaved(
   saved: readonly WidgetParameter[],
   present: readonly WidgetParameter[],
 ): readonly WidgetParameter[] {
   return present.map((entry) => {
-    const kept = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(writeStep);
+    const kept = (saved.find(({ id }) => id === entry.id)?.downLevels ?? []).map(serializeStep);
     const { clearSavedDownlevels, downLevels = [] } = entry;
     if (kept.length === 0 || clearSavedDownlevels) return entry;
-    const written = downLevels.map(writeStep);
+    const written = downLevels.map(serializeStep);
     // The user has changed or removed a saved step. So clear all saved steps, and send the whole list. This
     // also removes steps that were saved before the dashboard was opened, because the client doesn't know
     // them.
     if (!kept.every((step) => written.includes(step))) {
       return { ...entry, clearSavedDownlevels: true };
     }
-    return { ...entry, downLevels: downLevels.filter((step) => !kept.includes(writeStep(step))) };
+    return {
+      ...entry,
+      downLevels: downLevels.filter((step) => !kept.includes(serializeStep(step))),
+    };
   });
 }
 
 /** Each step contains its time, so different steps never have the same text. */
-const writeStep = (step: DownLevel) => JSON.stringify(step);
+const serializeStep = (step: DownLevel) => JSON.stringify(step);
 
 /** Returns an empty list if the text can't be read. */
 export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {

@@ -4,7 +4,7 @@ import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, startClient } from "../../../tests/startClient.ts";
 import type { App } from "../app/App.ts";
 import { changeTree } from "../catalogue/changes/changeTree.ts";
-import { WrittenSelections } from "../filters/WrittenSelections.ts";
+import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
 import { Filter } from "../widgets/Filter.ts";
 import {
@@ -14,15 +14,15 @@ import {
   OTHER_ID,
   openSample,
   otherDashboard,
-  settle,
   slotsOf,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "./dashboardFixture.ts";
 
 test("a link opens its dashboard after the sign-in", async () => {
   const { app, device, server } = await startDashboards({ hash: `#dashboards/${ID}` });
-  await settle();
+  await waitForAnswers();
   const [request] = server.requestsFor("dashboard/open");
   expect(request?.fields).toMatchObject({ id: ID, lazyLoadWidgets: "true" });
   expect(request?.fields).not.toHaveProperty("widgetId");
@@ -45,17 +45,17 @@ test("a tap opens a dashboard and makes it an entry of the history", async () =>
 test("who turns back to a dashboard finds it, though a host says once that its server is busy", async () => {
   const { app, dashboard: left, device, server } = await openSample("Linked Widgets");
   app.routes.go("settings");
-  await settle();
+  await waitForAnswers();
   server.fail("dashboard", { status: 502, body: "<h1>Bad gateway</h1>" });
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect([app.dashboards.current?.sid, app.messages.box]).toEqual([left.sid, undefined]);
 });
 
 test("who has scrolled finds the place again, though the phone ends the client in the background", async () => {
   const { dashboard: left, device } = await openSample("Sales Overview");
-  left.noteScroll(300);
-  device.life.fireEvent("pause");
+  left.setScrollTop(300);
+  device.lifecycle.fireEvent("pause");
   expect(device.page.state).toMatchObject({ scrollTop: 300 });
 });
 
@@ -65,13 +65,13 @@ test.each([
 ])("who gives up waiting for a dashboard that %s is where he or she was", async (_, open) => {
   const { app, device, server } = await startClient();
   app.routes.go("settings");
-  await settle();
+  await waitForAnswers();
   const { hash } = device.page;
   server.delay("dashboard/open", 60_000);
   void open(app);
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
-  await settle();
+  await waitForAnswers();
   expect([app.mask.isBlocking, app.messages.box, app.pages.shown]).toEqual([
     false,
     undefined,
@@ -87,15 +87,15 @@ test.each([
   const { app, device, open, server } = await startDashboards();
   const sales = await open();
   sales.layout.fillPage(widgetOf(sales, 4));
-  await settle();
+  await waitForAnswers();
   const { hash } = device.page;
   server.delay("dashboard", 60_000);
   for (const route of ["dashboards", `dashboards/${OTHER_ID}`]) {
     server.forgetRequests();
     app.routes.go(route);
-    await settle();
+    await waitForAnswers();
     giveUp(app);
-    await settle();
+    await waitForAnswers();
     expect([device.page.hash, app.mask.isBlocking]).toEqual([hash, false]);
     expect([app.dashboards.current, sales.layout.filling]).toMatchObject([sales, [{ id: 4 }]]);
     // Only the other page was requested. The dashboard was not loaded again.
@@ -105,14 +105,14 @@ test.each([
 
 test("an explored dashboard is made anew for who turns back to it after its session was lost", async () => {
   const { app, dashboard: source, server } = await openSample("Sales Overview");
-  await app.dashboards.explore(widgetOf(source, 1));
+  await app.dashboards.exploreWidget(widgetOf(source, 1));
   await expect.poll(() => app.dashboards.current).not.toBe(source);
   const { sid } = app.dashboards.current ?? {};
   server.delay("dashboard/list", 60_000);
   app.routes.go("dashboards");
   server.restart();
-  await app.entrance.guard.check();
-  await settle();
+  await app.entrance.guard.checkSession();
+  await waitForAnswers();
   app.mask.cancel?.();
   await expect.poll(() => app.dashboards.current?.sid).not.toBe(sid);
   expect(app.dashboards.current?.isExplored).toBe(true);
@@ -121,7 +121,7 @@ test("an explored dashboard is made anew for who turns back to it after its sess
 test("going back finds the rows of a grid open, unless they were closed again", async () => {
   const { app, device } = await startClient();
   const openGrid = async () => {
-    await settle();
+    await waitForAnswers();
     const { current } = app.dashboards;
     const widget = current?.widgets.find(({ id }) => id === 1);
     if (!current || !widget) throw new Error("The dashboard did not open.");
@@ -129,17 +129,17 @@ test("going back finds the rows of a grid open, unless they were closed again", 
   };
   const leaveAndReturn = async () => {
     app.routes.go("dashboards");
-    await settle();
+    await waitForAnswers();
     device.page.back();
     return openGrid();
   };
   const countOpen = ({ rows }: GridContent) =>
     rows.main.filter(({ isExpanded }) => isExpanded).length;
-  await app.dashboards.showDashboard("&dashboard=Grids", { alreadyOpened: true });
-  await (await openGrid()).requestExpansion([[{ hostCode: "S-08" }]]);
+  await app.dashboards.showDashboard("&dashboard=Grids", { addsHistoryEntry: true });
+  await (await openGrid()).expandRows([[{ hostCode: "S-08" }]]);
   const returned = await leaveAndReturn();
   expect(countOpen(returned)).toBe(1);
-  returned.collapseGrid([[{ hostCode: "S-08" }]]);
+  returned.collapseRows([[{ hostCode: "S-08" }]]);
   expect(countOpen(await leaveAndReturn())).toBe(0);
 });
 
@@ -149,13 +149,13 @@ test("going back finds a dashboard as it was left", async () => {
   first.parameters.applyDownlevel(4, { hostCode: "R-1" });
   prepare("update", { sid: "s1", widgets: [chart(2)] });
   const [slot] = slotsOf(first).slots;
-  if (slot) slotsOf(first).turn(slot, 1);
-  await settle();
+  if (slot) slotsOf(first).setPosition(slot, 1);
+  await waitForAnswers();
   await open(otherDashboard());
 
   prepare("update", dashboard({ widgets: [chart(1), chart(2), chart(3), chart(4)] }));
   device.page.back();
-  await settle();
+  await waitForAnswers();
   const request = updates().at(-1);
   expect(request).toMatchObject({ id: ID, sid: "s1" });
   expect(request).not.toHaveProperty("widgetIds");
@@ -173,9 +173,9 @@ test("of two quick taps the second counts, whatever answer is slower", async () 
   const { app, prepare, server } = await startDashboards();
   prepare("open", dashboard(), otherDashboard());
   server.delay("dashboard/open", 30, 1);
-  const first = app.dashboards.showDashboard(ID, { alreadyOpened: true });
-  await settle();
-  await app.dashboards.showDashboard(OTHER_ID, { alreadyOpened: true });
+  const first = app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
+  await waitForAnswers();
+  await app.dashboards.showDashboard(OTHER_ID, { addsHistoryEntry: true });
   await first;
   expect(app.dashboards.current?.title).toBe("Stock");
 });
@@ -188,7 +188,7 @@ test.each(["home", "dashboards", "search/sales"])(
     server.delay("dashboard/open", 20);
     server.delay("dashboard/list", 40);
     server.delay("dashboard/search", 40);
-    const opening = app.dashboards.showDashboard(ID, { alreadyOpened: true });
+    const opening = app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
     app.routes.go(route);
     await opening;
     expect(app.dashboards.current).toBeUndefined();
@@ -225,18 +225,18 @@ test("a remark of the server beside its widgets keeps nobody from coming back", 
 test("a reload that the line does not outlast can be tried again, and finds what was begun", async () => {
   const { app, device, server } = await openSample("Sales+Overview");
   app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
-  app.dashboards.current?.remember();
+  app.dashboards.current?.saveToHistory();
   app.close();
   const { client } = await openClient({ device, server });
   server.fail("dashboard/update", { status: 0 });
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   await expect.poll(() => client.app?.pages.shown).toBe("failedPage");
-  client.app?.routes.run();
+  client.app?.routes.openCurrentRoute();
   await expect.poll(() => client.app?.dashboards.current).toBeDefined();
-  const { unfinished } = client.app?.dashboards.current?.interaction.knowledge ?? {};
-  expect(unfinished?.dashboard).toMatchObject([{ text: "Half a" }]);
+  const { unsentDrafts } = client.app?.dashboards.current?.interaction.knowledge ?? {};
+  expect(unsentDrafts?.dashboard).toMatchObject([{ text: "Half a" }]);
 });
 
 test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
@@ -245,11 +245,11 @@ test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
     const { app, open, prepare, updates } = await startDashboards();
     const sales = await open();
     sales.parameters.applyDownlevel(4, { hostCode: "R-1" });
-    sales.takeSaved({ id: ID });
+    sales.onSaved({ id: ID });
     sales.parameters.applyDownlevel(4, { hostCode: "S-1" });
-    sales.remember();
+    sales.saveToHistory();
     prepare("update", answer, dashboard({ sid: "s10" }));
-    app.routes.run();
+    app.routes.openCurrentRoute();
     await expect.poll(() => app.dashboards.current?.sid).toBe("s10");
     const steps = updates().map(({ widgets = "" }) => JSON.parse(decodeURIComponent(widgets)));
     expect(steps).toMatchObject([
@@ -270,8 +270,8 @@ test.each([
   const { app, open, server } = await startDashboards();
   const before = await open();
   server.fail("dashboard/open", failure);
-  void app.dashboards.showDashboard(OTHER_ID, { alreadyOpened: true });
-  await settle();
+  void app.dashboards.showDashboard(OTHER_ID, { addsHistoryEntry: true });
+  await waitForAnswers();
   expect(app.messages.box?.message).toBe(message);
   expect(app.dashboards.current).toBe(before);
   expect(before.closed.aborted).toBe(false);
@@ -291,22 +291,22 @@ test.each([{ path: "/Published/Sales+Overview" }, { dashboard: "Sales Overview",
   async (reference) => {
     const hash = `#dashboards/${encodeURIComponent(JSON.stringify(reference))}`;
     const { app, device, end, server } = await startClient({ hash });
-    await settle();
+    await waitForAnswers();
     const { id = "", path = "" } = app.dashboards.current?.description ?? {};
     const newPath = "/Published/Overview";
     await changeTree(app, { treeAction: "renamedashboard", path, id, newPath });
     server.restart();
     end();
     const { client } = await openClient({ device, server });
-    await client.entered;
-    await settle();
+    await client.appOpened;
+    await waitForAnswers();
     expect(client.app?.dashboards.current?.title).toBe("Overview");
   },
 );
 
 test("an address that can't be read gives a message and a page", async () => {
   const { app } = await startDashboards({ hash: "#dashboards/%" });
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box?.message).toBe("Dashboard not found");
   expect(app.routes.current).toBe("dashboards");
 });
@@ -349,7 +349,7 @@ test("a widget is explored with all that was done to it", async () => {
   const parameters = encodeURIComponent(JSON.stringify({ 7: parameter }));
   const filters = encodeURIComponent('{"dimension":{}}');
   app.routes.go(`spawndashboard/${ID}/7/${parameters}/null/${filters}`);
-  await settle();
+  await waitForAnswers();
   expect(server.requestsFor("dashboard/spawn")[0]?.fields).toMatchObject({
     id: ID,
     widgetId: "7",
@@ -370,12 +370,12 @@ test.each(["the address", "a tap"])(
     const spawnedWidgetParams = { 1: { id: 1, downLevels } };
     const link = { id, spawnedWidgetId: "1", spawnedWidgetParams };
     const reference = encodeURIComponent(JSON.stringify(link));
-    if (way === "a tap") await app.dashboards.showDashboard(reference, { alreadyOpened: true });
+    if (way === "a tap") await app.dashboards.showDashboard(reference, { addsHistoryEntry: true });
     else app.routes.go(`dashboards/${reference}`);
     await expect.poll(() => app.dashboards.current).toBeDefined();
     const before = app.dashboards.current;
     server.restart();
-    app.routes.run();
+    app.routes.openCurrentRoute();
     await expect.poll(() => app.dashboards.current).not.toBe(before);
     for (const opened of [before, app.dashboards.current]) {
       expect(opened?.description.currentMode).toBe("explore");
@@ -391,11 +391,11 @@ test("an explored dashboard that the server has forgotten is made anew, and not 
   const anew = dashboard({ ...explored, sid: "s3" });
   prepare("spawn", dashboard(explored), anew);
   app.routes.go(`spawndashboard/${ID}/7`);
-  await settle();
+  await waitForAnswers();
   app.dashboards.current?.parameters.applyDownlevel(4, { hostCode: "R-1" });
-  app.dashboards.current?.remember();
+  app.dashboards.current?.saveToHistory();
   prepare("update", dashboard({ sid: "s2" }), anew);
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
   expect(updates()).toMatchObject([{ sid: "s1" }, { sid: "s3", id: ID }]);
   // The user's step is applied again, but only once.
@@ -408,9 +408,9 @@ test("an explored dashboard that can't be returned to is at least made anew", as
   const explored = (sid: string) => dashboard({ currentMode: "explore", name: "", sid });
   prepare("spawn", explored("s1"), explored("s2"), explored("s3"));
   app.routes.go(`spawndashboard/${ID}/7`);
-  await settle();
+  await waitForAnswers();
   server.fail("dashboard/update", { times: 2 });
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
   expect(app.messages.box).toBeUndefined();
 });
@@ -427,7 +427,7 @@ test("steps outlive a restart of the server, though it stumbles once over what o
     if (answer) prepare("update", answer);
     else server.fail("dashboard/update", {});
   }
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
   expect(app.dashboards.current?.parameters.getWidgetParameter(4, "downLevels")).toHaveLength(1);
 });
@@ -439,11 +439,11 @@ test.each([true, false])(
     server.setFeatures({ privateCollections });
     const { app, dashboard: sales } = await openSample("Sales Overview", { server });
     const filters = sales.filters.map((filter) =>
-      filter.title === "Region" ? filter.choosing([{ name: "Ireland", value: "R-1" }]) : filter,
+      filter.title === "Region" ? filter.withMembers([{ name: "Ireland", value: "R-1" }]) : filter,
     );
     await sales.update(undefined, { filters });
     const [widget] = sales.widgets;
-    if (widget) await app.dashboards.explore(widget);
+    if (widget) await app.dashboards.exploreWidget(widget);
     await expect.poll(() => app.dashboards.current).not.toBe(sales);
     expect(app.dashboards.current?.filterSummary).toBe(sales.filterSummary);
     expect(sales.filterSummary).toContain("Ireland");
@@ -454,8 +454,8 @@ test("a server of the older kind sends all data at once", async () => {
   const { open, updates } = await startDashboards({ dataSet: DATA_SET.older });
   const layout = slotsOf(await open());
   const [slot] = layout.slots;
-  if (slot) layout.turn(slot, 1);
-  await settle();
+  if (slot) layout.setPosition(slot, 1);
+  await waitForAnswers();
   expect(updates()).toEqual([]);
 });
 
@@ -468,7 +468,7 @@ test.each([false, true])(
       for (const { id, name } of app.catalogue.listing.entries.filter(
         ({ isFolder }) => !isFolder,
       )) {
-        await app.dashboards.showDashboard(id, { alreadyOpened: true });
+        await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
         const { current } = app.dashboards;
         expect(current?.title).toBe(name);
         expect(current && slotsOf(current).slots.every(({ active }) => active), name).toBe(true);
@@ -486,7 +486,7 @@ test.each(["this client", "an earlier one"])(
     const members = [{ name: "Ghent", value: "S045" }];
     const filterList = [{ type: "filterWidget", keyId: 1, dimId: 2, members }];
     const filters = [new Filter(filterList[0])];
-    const { fields, short } = new WrittenSelections().write(filters, app.features);
+    const { fields, short } = new SelectionSerializer().serialize(filters, app.features);
     const widgets = encodeURIComponent("[]");
     await open(otherDashboard());
     app.routes.replaceState(
@@ -497,10 +497,10 @@ test.each(["this client", "an earlier one"])(
     prepare("update", dashboard({ filterList }));
     await app.dashboards.showDashboard(ID);
     const { current } = app.dashboards;
-    expect(current?.filters[0]?.chosen).toEqual(members);
+    expect(current?.filters[0]?.chosenMembers).toEqual(members);
     prepare("update", { sid: "s1", filterList, widgets: [chart(4)] });
     await current?.refresh({});
-    expect(current?.filters[0]?.chosen).toEqual(members);
+    expect(current?.filters[0]?.chosenMembers).toEqual(members);
     const workspaceFilters = decodeURIComponent(String(fields.workspaceFilters));
     expect(updates()).toMatchObject([{ workspaceFilters }, { workspaceFilters }]);
   },
@@ -528,7 +528,7 @@ test("a dashboard opens with what its server has to say of it", async () => {
 
 test("a dashboard that the address names comes in silence once a lost session is back", async () => {
   const { app, server } = await startClient();
-  await settle();
+  await waitForAnswers();
   server.expireSessions();
   app.routes.go(`dashboards/${encodeURIComponent('{"dashboard":"Sales Overview"}')}`);
   await expect.poll(() => app.dashboards.current?.title).toBe("Sales Overview");
@@ -544,9 +544,9 @@ test("codes with which a widget was explored are still those that were sent", as
   const [widget] = sales.widgets;
   sales.parameters.applyDownlevel(1, { hostCode: "R-1" });
   prepare("spawn", otherDashboard({ currentMode: "explore", filterList }));
-  if (widget) await app.dashboards.explore(widget);
+  if (widget) await app.dashboards.exploreWidget(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(sales);
-  expect(app.dashboards.current?.filters[0]?.chosen).toEqual(members);
+  expect(app.dashboards.current?.filters[0]?.chosenMembers).toEqual(members);
   const [, , , parameters = ""] = app.routes.route.split("/");
   expect(JSON.parse(decodeURIComponent(parameters))).toMatchObject({
     1: { downLevels: [{ hostCode: "R-1" }] },
@@ -572,7 +572,7 @@ test("a link's own filters are not sent again when its dashboard is loaded anew"
   app.routes.go(`dashboards/${link}`);
   await expect.poll(() => app.dashboards.current).toBeDefined();
   const before = app.dashboards.current;
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(before);
   const [fields] = updates();
   expect(fields).toMatchObject({ id: ID, workspaceFilters: expect.any(String) });
@@ -605,7 +605,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     await sales.update(widget, {
       downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
     });
-    app.dashboards.explore(widget);
+    app.dashboards.exploreWidget(widget);
     await expect.poll(() => app.dashboards.current).not.toBe(sales);
     const explored = app.dashboards.current;
     const shown = () => app.dashboards.current?.widgets[0]?.chart?.series;

@@ -7,7 +7,7 @@ import type { Dashboard } from "./Dashboard.ts";
  * Safari allows 100 changes of the history in 30 seconds. If each letter were stored, typing would exceed
  * this.
  */
-const TYPING_STEP_MS = 500;
+const TYPING_DELAY_MS = 500;
 
 /**
  * Stores the state of an open dashboard in its history entry, with the server's handle. After a reload, the
@@ -19,48 +19,48 @@ export class HistoryEntry {
   /** The position of the entry in the history. Undefined until the dashboard is shown. */
   #position: number | undefined = undefined;
   /** The new address after the dashboard was saved, until it is written to the entry. */
-  #route: string | undefined;
-  #typing: ReturnType<typeof setTimeout> | undefined;
+  #pendingRoute: string | undefined;
+  #saveTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
   }
 
-  begin(): void {
+  attachToHistory(): void {
     this.#position = this.#app.routes.state.page;
-    this.remember();
+    this.save();
   }
 
   /** Changes the id in the address when the state is stored next. */
-  moveTo(id: string): void {
-    this.#route = `dashboards/${id}`;
+  setDashboardId(id: string): void {
+    this.#pendingRoute = `dashboards/${id}`;
   }
 
   /** Whether the browser is at this entry, and the entry contains the handle of this dashboard. */
-  get isHere(): boolean {
+  get isCurrent(): boolean {
     const { page, sid } = this.#app.routes.state;
     return page === this.#position && sid === this.#dashboard.sid;
   }
 
   /** Stores the current state, unless the user has already gone to another page. */
-  remember(): void {
-    clearTimeout(this.#typing);
-    this.#typing = undefined;
+  save(): void {
+    clearTimeout(this.#saveTimer);
+    this.#saveTimer = undefined;
     const { routes } = this.#app;
     const { closed, editor, interaction, saved, sid, steps, trail } = this.#dashboard;
     const { gridPlaces, newName, scrollTop } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#position) return;
-    if (this.#route !== undefined) routes.rename(this.#route);
-    this.#route = undefined;
-    const notes = interaction.knowledge.unfinished;
+    if (this.#pendingRoute !== undefined) routes.changeAddress(this.#pendingRoute);
+    this.#pendingRoute = undefined;
+    const notes = interaction.knowledge.unsentDrafts;
     const state = {
       ...steps,
       widgetState: editor.widgetStates,
       ...(sid !== undefined && { sid }),
       ...(trail.length > 0 && { trail }),
       ...(saved && { saved }),
-      ...(editor.unfinished && { draft: editor.unfinished }),
+      ...(editor.unsavedDraft && { draft: editor.unsavedDraft }),
       ...(notes && { notes }),
       ...(newName !== undefined && { newName }),
       ...(scrollTop > 0 && { scrollTop }),
@@ -72,7 +72,7 @@ export class HistoryEntry {
   }
 
   /** Stores the state within half a second. For texts, which change with each letter. */
-  readonly rememberSoon = (): void => {
-    this.#typing ??= setTimeout(() => this.remember(), TYPING_STEP_MS);
+  readonly saveSoon = (): void => {
+    this.#saveTimer ??= setTimeout(() => this.save(), TYPING_DELAY_MS);
   };
 }

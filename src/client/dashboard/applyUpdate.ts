@@ -1,15 +1,15 @@
 import { compareStructural } from "mobx";
 import type { App } from "../app/App.ts";
-import { type Failure, isPassing } from "../connection/Failure.ts";
-import { noSelection } from "../filters/selections.ts";
+import { type Failure, isTemporary } from "../connection/Failure.ts";
+import { emptySelectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { DownLevel, ParameterChange } from "../widgets/WidgetParameters.ts";
-import { typeOf } from "../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../widgets/widgetTypes.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { continueTrail } from "./trail.ts";
-import type { Updated, Updates } from "./Updates.ts";
-import { withdrawOwn } from "./withdrawOwn.ts";
+import type { DashboardUpdater, UpdateResult } from "./DashboardUpdater.ts";
+import { removeReplacedChoices } from "./removeReplacedChoices.ts";
+import { appendToTrail } from "./trail.ts";
 
 /**
  * Changes the open dashboard at once, and sends the change to the server. If the server refuses it, the
@@ -18,26 +18,26 @@ import { withdrawOwn } from "./withdrawOwn.ts";
 export async function applyUpdate(
   app: App,
   dashboard: Dashboard,
-  updates: Updates,
+  updates: DashboardUpdater,
   widget: Widget | undefined,
   update: WidgetUpdate,
 ): Promise<boolean> {
   const steps = dashboard.parameters.toList();
-  const present = widget && dashboard.presentOf(widget);
-  const answer = await change(dashboard, updates, present, update);
+  const present = widget && dashboard.findCurrentWidget(widget);
+  const answer = await sendChange(dashboard, updates, present, update);
   if (answer.ok && update.isKept) {
     const kept = { widgetId: widget?.id, ...update.fields };
-    dashboard.trail = continueTrail(dashboard, kept, steps);
+    dashboard.trail = appendToTrail(dashboard, kept, steps);
   }
   // The server may have made the change, although no answer came. Therefore, load the widget as the server
   // has it now. After a lost tap on a button, this request also reverts the tap at the server. Otherwise, the
   // answer to the next tap may lack the button's filters, because servers need only send them when they
   // change.
   const isHeard = update.isKept || present?.kind === "button";
-  if (!answer.ok && isHeard && isPassing(answer)) {
+  if (!answer.ok && isHeard && isTemporary(answer)) {
     void dashboard.refresh({ widgetId: widget?.id }, { mask: false });
   }
-  dashboard.remember();
+  dashboard.saveToHistory();
   // If this dashboard was closed in the meantime, the one that has replaced it contains the change. Only a
   // change that the server stores may be missing there.
   const isLost = !answer.ok && (update.isKept || !dashboard.closed.aborted);
@@ -45,52 +45,53 @@ export async function applyUpdate(
   return answer.ok;
 }
 
-async function change(
+async function sendChange(
   dashboard: Dashboard,
-  updates: Updates,
+  updates: DashboardUpdater,
   widget: Widget | undefined,
   update: WidgetUpdate,
-): Promise<Updated | Failure> {
+): Promise<UpdateResult | Failure> {
   const { features, filters: before, parameters } = dashboard;
   const { downLevel, fields, filters = before, merge, once = {}, skipFilters } = update;
   const { parameters: values = {} } = update;
   const { selections: chosenBefore } = dashboard;
-  const begin = (change: ParameterChange) => widget && parameters.begin(widget.id, change);
-  // Must come before `withdrawOwn`. The parameters may contain a new list of steps, and some of these may
+  const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
+  // Must come before `removeReplacedChoices`. The parameters may contain a new list of steps, and some of these may
   // have set the same filters.
   const rewritten = begin({ parameters: values });
-  const withdrawn = withdrawOwn(dashboard, update);
+  const withdrawn = removeReplacedChoices(dashboard, update);
   const added = begin({ downLevel });
   dashboard.filters = filters;
   const order = updates.beginChange();
   const passing = begin({ parameters: once });
-  const asked = updates.ask(
-    { widgetId: widget?.id, ...(skipFilters && noSelection(features)), ...fields },
+  const asked = updates.requestUpdate(
+    { widgetId: widget?.id, ...(skipFilters && emptySelectionFields(features)), ...fields },
     { isRepeatable: !update.isKept, undo: update.undo },
     merge,
   );
-  passing?.takeBack();
+  passing?.revert();
   const answer = await asked;
   const changes = [rewritten, ...withdrawn, added];
   if (!answer.ok) {
-    for (const each of changes) each?.takeBack();
-    if (isRepeated(update)) updates.refuse(order, widget?.id, { filters, before });
+    for (const each of changes) each?.revert();
+    if (isSentInLaterRequests(update))
+      updates.onChangeRefused(order, widget?.id, { filters, before });
     return answer;
   }
-  for (const each of changes) each?.settle();
+  for (const each of changes) each?.commit();
   // Steps can change the dashboard's filters, too. The answer need not say which widgets this has changed.
   const isOfAll =
     update.filters ||
     widget?.kind === "button" ||
     !compareStructural(dashboard.selections, chosenBefore);
-  if (isOfAll) updates.outdateBefore(order);
-  const changed = widget ? listChanged(dashboard, widget, update) : [];
-  for (const each of changed) if (isLeftOut(each, answer)) dashboard.outdate(each);
+  if (isOfAll) updates.markOutdatedBefore(order);
+  const changed = widget ? listAffectedWidgets(dashboard, widget, update) : [];
+  for (const each of changed) if (isMissingInAnswer(each, answer)) dashboard.markOutdated(each);
   return answer;
 }
 
 /** Whether all later requests also send the change. */
-function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
+function isSentInLaterRequests({ downLevel, filters, parameters }: WidgetUpdate): boolean {
   return Boolean(parameters ?? downLevel ?? filters);
 }
 
@@ -98,17 +99,21 @@ function isRepeated({ downLevel, filters, parameters }: WidgetUpdate): boolean {
  * Returns the widgets that the change affects: the widget itself and, if members are chosen in it, those that
  * follow it.
  */
-function listChanged({ parameters, widgets }: Dashboard, widget: Widget, update: WidgetUpdate) {
-  if (!update.isKept && !isRepeated(update)) return [];
+function listAffectedWidgets(
+  { parameters, widgets }: Dashboard,
+  widget: Widget,
+  update: WidgetUpdate,
+) {
+  if (!update.isKept && !isSentInLaterRequests(update)) return [];
   const given = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
   // Other widgets don't follow changes of the measures.
   const isStep = given.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-  const isFollowed = isStep && steps.some(isOfMembers);
-  return isFollowed ? [widget, ...widgets.filter((each) => each.follows(widget))] : [widget];
+  const isFollowed = isStep && steps.some(isMemberStep);
+  return isFollowed ? [widget, ...widgets.filter((each) => each.isLinkedTo(widget))] : [widget];
 }
 
-function isOfMembers({ groupBys, hostCodes, isViewBy, measures }: DownLevel): boolean {
+function isMemberStep({ groupBys, hostCodes, isViewBy, measures }: DownLevel): boolean {
   return !groupBys && !measures && (isViewBy === undefined || Boolean(hostCodes));
 }
 
@@ -116,6 +121,6 @@ function isOfMembers({ groupBys, hostCodes, isViewBy, measures }: DownLevel): bo
  * Whether the answer lacks the widget. Servers may leave out a widget that has no figures after the change
  * (strict: `leaveOutEmptyWidgets`).
  */
-function isLeftOut(widget: Widget, { brought, isNews }: Updated): boolean {
-  return !brought.has(widget.id) && isNews(widget.id) && !typeOf(widget).isSelfContained;
+function isMissingInAnswer(widget: Widget, { brought, isNews }: UpdateResult): boolean {
+  return !brought.has(widget.id) && isNews(widget.id) && !widgetTypeOf(widget).isSelfContained;
 }

@@ -105,7 +105,7 @@ export async function startDashboards(options: Options = {}) {
   /** Opens a dashboard as if the user had tapped it. */
   const open = async (response = dashboard()) => {
     prepare("open", response);
-    await app.dashboards.showDashboard(response.id ?? "", { alreadyOpened: true });
+    await app.dashboards.showDashboard(response.id ?? "", { addsHistoryEntry: true });
     const { current } = app.dashboards;
     if (!current || current.description.id !== response.id)
       throw new Error("The dashboard did not open.");
@@ -118,8 +118,8 @@ export async function startDashboards(options: Options = {}) {
 /** Starts a signed-in client, and opens a dashboard of the sample server. */
 export async function openSample(name: string, options: Options = {}) {
   const started = await startClient(options);
-  await started.app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
-  await settle();
+  await started.app.dashboards.showDashboard(`&dashboard=${name}`, { addsHistoryEntry: true });
+  await waitForAnswers();
   const { current: dashboard } = started.app.dashboards;
   if (!dashboard) throw new Error(`${name} did not open.`);
   return { ...started, dashboard };
@@ -128,7 +128,7 @@ export async function openSample(name: string, options: Options = {}) {
 const ROUNDS = 10;
 
 /** Waits until all answers have arrived, except those that a test delays. */
-export async function settle(): Promise<void> {
+export async function waitForAnswers(): Promise<void> {
   for (let round = 0; round < ROUNDS; round++) {
     await new Promise((resolve) => setTimeout(resolve));
   }

@@ -7,8 +7,8 @@ import {
   dashboard,
   freeGrid,
   otherDashboard,
-  settle,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "./dashboardFixture.ts";
 
@@ -26,10 +26,10 @@ test("the widgets of a tab are fetched together when it is first shown", async (
   expect(idsOf(grid.visibleWidgets)).toEqual([1, 3]);
   prepare("update", answer(4, 5));
   grid.selectTab(widgetOf(sales, 2), 1);
-  await settle();
+  await waitForAnswers();
   grid.selectTab(widgetOf(sales, 2), 0);
   grid.selectTab(widgetOf(sales, 2), 1);
-  await settle();
+  await waitForAnswers();
   expect(updates().map(({ widgetIds }) => widgetIds)).toEqual(["[4,5]"]);
   expect(idsOf(grid.visibleWidgets)).toEqual([1, 4, 5]);
 });
@@ -40,7 +40,7 @@ test("a widget that the server can't work out does not keep the others of its ta
   const refusal = { errorMessage: "No such cube" };
   prepare("update", refusal, answer(4), refusal);
   gridOf(sales).selectTab(widgetOf(sales, 2), 1);
-  await settle();
+  await waitForAnswers();
   expect(updates()).toHaveLength(3);
   expect(widgetOf(sales, 4).isLoaded).toBe(true);
   expect(sales.loadStateOf(widgetOf(sales, 5))).toEqual({ failure: "No such cube" });
@@ -51,20 +51,20 @@ test("a widget in a tab fills the page, and going back finds it so", async () =>
   const sales = await open(freeGrid());
   prepare("update", answer(5));
   sales.layout.fillPage(widgetOf(sales, 5));
-  await settle();
+  await waitForAnswers();
   expect(idsOf(sales.layout.filling)).toEqual([2, 5]);
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([5]);
   await open(otherDashboard());
 
   prepare("update", freeGrid(), answer(5));
   device.page.back();
-  await settle();
+  await waitForAnswers();
   const { current = sales } = app.dashboards;
   expect(current).not.toBe(sales);
   expect(idsOf(current.layout.filling)).toEqual([2, 5]);
   prepare("update", answer(1, 4));
   current.layout.restore();
-  await settle();
+  await waitForAnswers();
   expect(idsOf(current.layout.visibleWidgets)).toEqual([1, 4, 5]);
 });
 
@@ -77,7 +77,7 @@ test("what is of no use on a phone shows on wider pages only, and is fetched the
   expect(updates()).toEqual([]);
   prepare("update", answer(6));
   gridOf(sales).resize(1024);
-  await settle();
+  await waitForAnswers();
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 6]);
   expect(updates()).toHaveLength(1);
 });
@@ -95,7 +95,7 @@ test.each([
   const inTab = chart(3, { isLoaded: false, properties: { hideForPhone: true } });
   prepare("update", answer(3));
   const sales = await open(freeGrid({ widgets: [chart(1), tabWidget, inTab] }));
-  await settle();
+  await waitForAnswers();
   expect(idsOf(sales.layout.visibleWidgets)).toEqual(visible);
   expect(updates()).toHaveLength(visible.length - 1);
 });
@@ -105,7 +105,7 @@ test("another description lays out the same widgets anew", async () => {
   const sales = await open(freeGrid({ widgets: [1, 2, 3, 4].map((id) => chart(id)) }));
   const before = sales.layout;
   const { widgets, ...description } = dashboard({ name: "Slots" });
-  sales.layOut(description);
+  sales.changeLayout(description);
   expect(sales.title).toBe("Slots");
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 4]);
   expect(before.widgets).toContain(sales.layout.visibleWidgets[0]);
@@ -121,7 +121,7 @@ test.each([
 ])("a widget stays where it stands when an answer brings %s", async (_, more) => {
   const { open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
-  const placeNow = () => gridOf(sales).placeOf(widgetOf(sales, 5)).cells;
+  const placeNow = () => gridOf(sales).placementOf(widgetOf(sales, 5)).cells;
   const before = placeNow();
   expect(before).toHaveLength(2);
   prepare("update", { sid: "s1", widgets: [chart(5, more)] });
@@ -136,10 +136,10 @@ test("back makes a widget small again that was made to fill the page, then leave
   prepare("update", answer(1, 3));
   sales.layout.fillPage(widgetOf(sales, 1));
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect([app.dashboards.current, idsOf(sales.layout.filling)]).toEqual([sales, []]);
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect(app.dashboards.current).toBeUndefined();
 });
 
@@ -148,7 +148,7 @@ test("a server of the older kind is asked for what it has left out", async () =>
   prepare("update", answer(4, 5));
   const sales = await open(freeGrid());
   gridOf(sales).selectTab(widgetOf(sales, 2), 1);
-  await settle();
+  await waitForAnswers();
   expect(updates().map(({ widgetIds }) => widgetIds)).toEqual(["[4,5]"]);
   expect(widgetOf(sales, 5).isLoaded).toBe(true);
 });

@@ -3,12 +3,16 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { selectionFields } from "../filters/selections.ts";
 import { readParameters, type WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { type DashboardState, decodeParameters, isUnderHandleAlone } from "./DashboardState.ts";
-import { type DashboardToOpen, fieldsToName, fieldsToOpen } from "./references.ts";
-import { fieldsAbout } from "./requestFields.ts";
+import {
+  type DashboardState,
+  decodeParameters,
+  isIdentifiedByHandleOnly,
+} from "./DashboardState.ts";
+import { type DashboardReference, identifyingFieldsOf, referenceToFields } from "./references.ts";
+import { dashboardContextFields } from "./requestFields.ts";
 
 /** What to explore: a widget or, without `widgetId`, a whole dashboard, which may be new and empty. */
-export interface Spawn {
+export interface ExploreTarget {
   readonly widgetId?: number;
   readonly parameters: readonly WidgetParameter[];
   /** The filters of the dashboard that the widget comes from. */
@@ -16,11 +20,11 @@ export interface Spawn {
 }
 
 /** Reads from an address what to explore. A negative widget id stands for the whole dashboard. */
-export function readSpawn(
+export function readExploreTarget(
   widgetId: unknown,
   parameters: unknown,
   workspaceFilters?: unknown,
-): Spawn {
+): ExploreTarget {
   const source = Number(widgetId ?? -1);
   return {
     ...(source >= 0 && { widgetId: source }),
@@ -32,22 +36,26 @@ export function readSpawn(
 /**
  * Returns what to explore if a reference asks for that, and undefined if the dashboard should just be opened.
  */
-export function spawnIn({ spawnedWidgetId, spawnedWidgetParams }: DashboardToOpen) {
-  return spawnedWidgetId ? readSpawn(spawnedWidgetId, spawnedWidgetParams) : undefined;
+export function exploreTargetOf({ spawnedWidgetId, spawnedWidgetParams }: DashboardReference) {
+  return spawnedWidgetId ? readExploreTarget(spawnedWidgetId, spawnedWidgetParams) : undefined;
 }
 
 /** Returns the request for a dashboard as it was saved, or for a new one. */
-export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn): RequestFields {
-  const named = fieldsToOpen(wanted);
+export function openRequestFields(
+  app: App,
+  wanted: DashboardReference,
+  spawn?: ExploreTarget,
+): RequestFields {
+  const named = referenceToFields(wanted);
   return {
     resource: "dashboard",
     // With widget states, servers expect an "update".
     action: spawn ? "spawn" : named.widgetStates ? "update" : "open",
     ...(spawn && { widgetId: spawn.widgetId ?? null }),
-    ...fieldsAbout(app, {
-      names: { sid: sourceOf(app, wanted, spawn)?.sid, ...named },
+    ...dashboardContextFields(app, {
+      names: { sid: findExploreSource(app, wanted, spawn)?.sid, ...named },
       steps: spawn?.parameters ?? [],
-      choices: selectionsToBegin(app, named, spawn),
+      choices: initialSelections(app, named, spawn),
       looks: undefined,
       places: app.locations.applied,
     }),
@@ -59,10 +67,10 @@ export function fieldsToBegin(app: App, wanted: DashboardToOpen, spawn?: Spawn):
  * changes that were not saved. Once the dashboard has been saved, its handle still stands for the earlier
  * version, so it is not used.
  */
-export function sourceOf(
+export function findExploreSource(
   { dashboards: { current } }: App,
-  { id }: DashboardToOpen,
-  spawn: Spawn | undefined,
+  { id }: DashboardReference,
+  spawn: ExploreTarget | undefined,
 ): Dashboard | undefined {
   if (spawn?.widgetId === undefined || current?.description.id !== id) return undefined;
   // An explored dashboard has the id of its original, and the original is wanted.
@@ -74,10 +82,10 @@ export function sourceOf(
  * All servers accept the filters of an explored widget in `workspaceFilters`, even if they expect other
  * filters in another field.
  */
-function selectionsToBegin(
+function initialSelections(
   { features }: App,
   { filteredSelections, filterValues }: RequestFields,
-  { workspaceFilters }: Partial<Spawn> = {},
+  { workspaceFilters }: Partial<ExploreTarget> = {},
 ): RequestFields {
   if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
   // If a link contains filters, an empty selection would override them.
@@ -85,26 +93,26 @@ function selectionsToBegin(
 }
 
 /** Returns the request for a dashboard as the user left it. */
-export function fieldsToReturn(
+export function restoreRequestFields(
   app: App,
-  wanted: DashboardToOpen,
+  wanted: DashboardReference,
   state: DashboardState,
 ): RequestFields {
   const { dbParams = {}, sid, widgetState = [] } = state;
   const { widgets, ...choices } = dbParams;
   // Without the filters of a link. They only applied when the user followed it, and may have been changed
   // since.
-  const names = fieldsToName(wanted);
+  const names = identifyingFieldsOf(wanted);
   return {
     resource: "dashboard",
     action: "update",
-    ...fieldsAbout(app, {
+    ...dashboardContextFields(app, {
       // Without a handle, the server opens the dashboard again. It must not add the user's global filters,
       // because the last selection is sent and replaces them.
       names:
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }
-          : { ...(!isUnderHandleAlone(state) && names), sid },
+          : { ...(!isIdentifiedByHandleOnly(state) && names), sid },
       steps: decodeParameters(widgets),
       choices,
       looks: widgetState,

@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { fieldsToName, fieldsToOpen, parseDashboardUrl, readReference } from "./references.ts";
+import {
+  identifyingFieldsOf,
+  parseDashboardUrl,
+  readReference,
+  referenceToFields,
+} from "./references.ts";
 
 const ID = "3f2b8c1e-5a4d-4e6f-9b7a-0c1d2e3f4a5b";
 const NEW_ID = "00000000-0000-0000-0000-000000000000";
@@ -31,12 +36,12 @@ test.each<[string, string, object | undefined]>([
 
 test("a widget to show travels as its look, and with the first request only", () => {
   const wanted = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
-  const { widgetStates, ...others } = fieldsToOpen(wanted);
+  const { widgetStates, ...others } = referenceToFields(wanted);
   expect(JSON.parse(String(widgetStates))).toEqual([
     { id: 12, isActive: true, mode: "grid", isMaximized: false },
   ]);
   expect(others).toEqual({ id: ID, widgetMode: "grid", filters: "1" });
-  expect(fieldsToName(wanted)).toEqual({ id: ID, widgetMode: "grid" });
+  expect(identifyingFieldsOf(wanted)).toEqual({ id: ID, widgetMode: "grid" });
 });
 
 test("filters of a link keep their selections and exclusions", () => {

@@ -3,7 +3,7 @@ import type { RequestFields } from "../connection/Connection.ts";
 import { readStoredLayout, type StoredLayout } from "../layouts/slots/layoutTypes.ts";
 
 /** The dashboard to open, as a link, a route or a tap describes it. */
-export interface DashboardToOpen extends JsonObject {
+export interface DashboardReference extends JsonObject {
   readonly id?: string;
   /** The widget to show first, and how to show it. */
   readonly showWidget?: number;
@@ -21,12 +21,12 @@ export interface DashboardToOpen extends JsonObject {
 
 const DASHBOARD_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 /** The query of a link, with or without a leading "&". */
-const QUERY = /^&?(?:dashboard|id)=/;
+const LINK_QUERY = /^&?(?:dashboard|id)=/;
 /** The id of all dashboards that were never saved. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
 /** The fields that are sent to the server. The client uses all others itself. */
-const SENT = [
+const REQUEST_FIELDS = [
   "dashboard",
   "categoryId",
   "id",
@@ -47,7 +47,7 @@ const SENT = [
   "workspaceFilters",
 ];
 /** Only sent with the request that opens the dashboard. */
-const SENT_ONCE = [
+const FIRST_REQUEST_FIELDS = [
   "widgetStates",
   "filteredSelections",
   "useEncodedHostCodes",
@@ -56,46 +56,46 @@ const SENT_ONCE = [
 ];
 
 /** Reads a reference in any of its formats. Returns undefined for the path of a folder. */
-export function readReference(reference: string): DashboardToOpen | undefined {
+export function readReference(reference: string): DashboardReference | undefined {
   if (DASHBOARD_ID.test(reference)) return { id: reference };
-  if (QUERY.test(reference)) return readQuery(parseDashboardUrl(reference));
-  const record = readRecord(reference);
+  if (LINK_QUERY.test(reference)) return readQuery(parseDashboardUrl(reference));
+  const record = readJsonReference(reference);
   if (record) return record;
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
 }
 
 /** Returns a reference in the format for addresses. */
-export function writeReference(wanted: DashboardToOpen): string {
+export function writeReference(wanted: DashboardReference): string {
   return encodeURIComponent(JSON.stringify(wanted));
 }
 
 /** Replaces the path or name in a reference by the id, and keeps the rest. */
-export function writeById(wanted: DashboardToOpen, id: string): string {
+export function writeReferenceById(wanted: DashboardReference, id: string): string {
   const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
   return writeReference({ ...wanted, ...names, id });
 }
 
 /** Returns the fields of the request that opens the dashboard. */
-export function fieldsToOpen(wanted: DashboardToOpen): RequestFields {
+export function referenceToFields(wanted: DashboardReference): RequestFields {
   const { showWidget, widgetMode: mode, isWidgetMaximized } = wanted;
-  if (typeof showWidget !== "number") return toFields(wanted, SENT);
+  if (typeof showWidget !== "number") return pickRequestFields(wanted, REQUEST_FIELDS);
   const state = {
     id: Math.trunc(showWidget),
     isActive: true,
     mode,
     isMaximized: isWidgetMaximized === true,
   };
-  return toFields({ ...wanted, widgetStates: JSON.stringify([state]) }, SENT);
+  return pickRequestFields({ ...wanted, widgetStates: JSON.stringify([state]) }, REQUEST_FIELDS);
 }
 
 /**
  * Returns the fields that identify the dashboard in later requests. It may have been opened by a path or
  * name, not by its id.
  */
-export function fieldsToName(wanted: DashboardToOpen): RequestFields {
-  return toFields(
+export function identifyingFieldsOf(wanted: DashboardReference): RequestFields {
+  return pickRequestFields(
     wanted,
-    SENT.filter((name) => !SENT_ONCE.includes(name)),
+    REQUEST_FIELDS.filter((name) => !FIRST_REQUEST_FIELDS.includes(name)),
   );
 }
 
@@ -103,12 +103,12 @@ export function fieldsToName(wanted: DashboardToOpen): RequestFields {
  * Returns the layout if the dashboard is opened as a preview, before the layout is saved. Servers need not
  * send it back.
  */
-export function previewedLayout(wanted: DashboardToOpen): StoredLayout | undefined {
-  const { layout, preview } = fieldsToName(wanted);
+export function previewedLayout(wanted: DashboardReference): StoredLayout | undefined {
+  const { layout, preview } = identifyingFieldsOf(wanted);
   return preview === "true" ? readStoredLayout(parseJson(String(layout))) : undefined;
 }
 
-function toFields(wanted: DashboardToOpen, names: readonly string[]): RequestFields {
+function pickRequestFields(wanted: DashboardReference, names: readonly string[]): RequestFields {
   const fields = names.flatMap((name) => {
     const value = Object.hasOwn(wanted, name) ? wanted[name] : undefined;
     if (value === undefined || value === null) return [];
@@ -117,10 +117,10 @@ function toFields(wanted: DashboardToOpen, names: readonly string[]): RequestFie
   return Object.fromEntries(fields);
 }
 
-function readQuery(query: { readonly [key: string]: string }): DashboardToOpen {
+function readQuery(query: { readonly [key: string]: string }): DashboardReference {
   const { id, dashboard, categoryId, dbType, filters, filterSelections, useEncodedHostCodes } =
     query;
-  return withoutGaps({
+  return withoutUndefined({
     ...(dashboard === undefined ? { id } : { dashboard, categoryId, type: dbType }),
     filters,
     filteredSelections: filterSelections,
@@ -128,11 +128,11 @@ function readQuery(query: { readonly [key: string]: string }): DashboardToOpen {
   });
 }
 
-function withoutGaps(record: JsonObject): DashboardToOpen {
+function withoutUndefined(record: JsonObject): DashboardReference {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined));
 }
 
-function readRecord(reference: string): DashboardToOpen | undefined {
+function readJsonReference(reference: string): DashboardReference | undefined {
   const record = decodeJson(reference);
   return isObject(record) ? record : undefined;
 }

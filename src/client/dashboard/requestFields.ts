@@ -1,7 +1,7 @@
 import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import { LAYOUT_MODE, type StoredLocation } from "../connection/User.ts";
-import { writeLocations } from "../location/Locations.ts";
+import { serializeLocations } from "../location/Locations.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
@@ -11,7 +11,7 @@ import { encodeParameters } from "./DashboardState.ts";
  * What every request about a dashboard must contain, because the server stores almost nothing between
  * requests. All fields are required, so that no request forgets one.
  */
-export interface Told {
+export interface DashboardContext {
   /** The fields that identify the dashboard, and others from the link that opened it. */
   readonly names: RequestFields;
   /** The user's changes to the widgets. */
@@ -31,9 +31,9 @@ const ACTIONS_WITH_STATES = ["open", "update", "share"];
  * Returns what every request about a dashboard contains, whether the dashboard is open, was left, or is a
  * copy on the device.
  */
-export function fieldsAbout(
+export function dashboardContextFields(
   { features, user }: App,
-  { names, steps, choices, looks, places }: Told,
+  { names, steps, choices, looks, places }: DashboardContext,
 ): RequestFields {
   return {
     requestSingleLayout: user.layoutMode === LAYOUT_MODE.SINGLE,
@@ -43,14 +43,14 @@ export function fieldsAbout(
     lazyLoadWidgets: true,
     ...choices,
     widgets: encodeParameters(steps),
-    locationSelections: writeLocations(places),
-    ...(looks && stateFields(looks)),
+    locationSelections: serializeLocations(places),
+    ...(looks && widgetStateFields(looks)),
     ...names,
   };
 }
 
 /** Adds everything to a request that the server must know about the open dashboard, except for its ids. */
-export function completeFields(
+export function addContextFields(
   app: App,
   dashboard: Dashboard,
   fields: RequestFields,
@@ -60,22 +60,22 @@ export function completeFields(
   const namesWidgets = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
   const { isSingleLayout } = fields;
   return {
-    ...fieldsAbout(app, {
+    ...dashboardContextFields(app, {
       names: {},
       steps: parameters.toList(),
-      choices: choicesBeside(fields, selections),
+      choices: selectionsUnlessGiven(fields, selections),
       looks: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
       places: app.locations.applied,
     }),
     ...(isSingleLayout !== undefined && { requestSingleLayout: isSingleLayout }),
     ...(!namesWidgets && { widgetIds: JSON.stringify(visible) }),
-    ...editor.fields,
+    ...editor.draftFields,
     ...fields,
   };
 }
 
 /** By which a request names an open dashboard. */
-export function nameFields(
+export function identifyingFieldsFor(
   { names, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
@@ -87,7 +87,7 @@ export function nameFields(
 }
 
 /** Returns the selected filters, unless the request contains its own selection. */
-export function choicesBeside(
+export function selectionsUnlessGiven(
   { filterSelections, workspaceFilters }: RequestFields,
   selections: RequestFields,
 ): RequestFields {
@@ -96,6 +96,6 @@ export function choicesBeside(
 }
 
 /** Returns how the widgets look, but without the visible tabs. Only the browser's history stores these. */
-export function stateFields(states: readonly WidgetState[]): RequestFields {
+export function widgetStateFields(states: readonly WidgetState[]): RequestFields {
   return { widgetStates: JSON.stringify(states.map(({ activeTab: _, ...state }) => state)) };
 }

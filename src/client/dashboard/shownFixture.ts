@@ -1,4 +1,4 @@
-import { compose } from "../../shared/charts/compose.ts";
+import { composeChart } from "../../shared/charts/composeChart.ts";
 import type { App } from "../app/App.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import { chartKinds } from "../chart-widgets/preparation/chartKinds.ts";
@@ -8,16 +8,16 @@ import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { viewOf } from "../widgets/viewOf.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { settle } from "./dashboardFixture.ts";
+import { waitForAnswers } from "./dashboardFixture.ts";
 
 const measure = (text: string) => 6 * text.length;
 
 /** Loads all widgets of the open dashboard, and returns what the user sees in them. */
-export async function showAll({ dashboards }: App) {
+export async function readShownWidgets({ dashboards }: App) {
   const dashboard = dashboards.current;
   if (!dashboard) throw new Error("There is no open dashboard.");
   for (const widget of dashboard.widgets) if (!widget.isLoaded) await dashboard.load(widget);
-  await settle();
+  await waitForAnswers();
   const { filterSummary, isOffline, title, widgets } = dashboard;
   const shown = widgets.map((widget) => show(dashboard, widget));
   return { title, isOffline, filterSummary, widgets: shown };
@@ -27,8 +27,8 @@ export async function showAll({ dashboards }: App) {
  * Like `showAll`, but without anything that may differ although the figures are the same, such as the name of
  * a copy.
  */
-export async function showFigures(app: App) {
-  const { filterSummary, widgets } = await showAll(app);
+export async function readShownFigures(app: App) {
+  const { filterSummary, widgets } = await readShownWidgets(app);
   const { contentOf, widgets: present = [] } = app.dashboards.current ?? {};
   return {
     filterSummary,
@@ -62,7 +62,7 @@ function showChart(dashboard: Dashboard, widget: Widget) {
   const chart = dashboard.contentOf(widget, ChartContent);
   chart.resize(600, 400);
   const { drawing, legend } = chart;
-  return { legend, shapes: drawing && compose({ ...drawing, measure }).shapes };
+  return { legend, shapes: drawing && composeChart({ ...drawing, measure }).shapes };
 }
 
 function showGrid(dashboard: Dashboard, widget: Widget) {

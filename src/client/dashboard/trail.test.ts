@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Dashboard } from "./Dashboard.ts";
 import { encodeParameters } from "./DashboardState.ts";
-import { saveTrail, type Trail, wayBack } from "./trail.ts";
+import { markTrailSaved, requestsToRestoreState, type Trail } from "./trail.ts";
 
 const steps = (...codes: string[]) => [
   { id: 1, downLevels: codes.map((hostCode) => ({ hostCode })) },
@@ -28,13 +28,13 @@ test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
   ["what was saved as a copy", [], "copy", ["open copy", "update B"]],
   [
     "what was explored, and saved",
-    saveTrail([SPAWNED, kept("A")]),
+    markTrailSaved([SPAWNED, kept("A")]),
     "copy",
     ["open copy", "update B"],
   ],
   [
     "what only the server keeps since it was saved",
-    [...saveTrail([SPAWNED, kept("A")]), kept("A", "B")],
+    [...markTrailSaved([SPAWNED, kept("A")]), kept("A", "B")],
     "copy",
     ["open copy", "update B", "update B"],
   ],
@@ -46,7 +46,7 @@ test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
     saved: savedId && SAVED,
     trail,
   } as Dashboard;
-  const way = wayBack(dashboard, kept("A", "B"));
+  const way = requestsToRestoreState(dashboard, kept("A", "B"));
   const told = way.map(({ fields: { action, id }, steps: [step] }) =>
     [action, id ?? step?.downLevels?.map(({ hostCode }) => hostCode).join("")].join(" "),
   );

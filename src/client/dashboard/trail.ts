@@ -3,16 +3,16 @@ import type { Answer, RequestFields } from "../connection/Connection.ts";
 import { type Failure, toRefusal } from "../connection/Failure.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
-import { readDashboard, refusalIn, type WidgetAnswer } from "./DashboardResponse.ts";
-import { changesIn, withoutSaved } from "./DashboardState.ts";
-import { type Spawn, sourceOf } from "./openingFields.ts";
-import { type DashboardToOpen, fieldsToName, NEW_DASHBOARD_ID } from "./references.ts";
-import { fieldsAbout, type Told } from "./requestFields.ts";
+import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
+import { unsavedChangesIn, withoutSavedSteps } from "./DashboardState.ts";
+import { type ExploreTarget, findExploreSource } from "./openingFields.ts";
+import { type DashboardReference, identifyingFieldsOf, NEW_DASHBOARD_ID } from "./references.ts";
+import { type DashboardContext, dashboardContextFields } from "./requestFields.ts";
 
 /**
  * A request whose result the server has stored under the handle. Later requests don't contain this change.
  */
-interface Deed {
+interface TrailRequest {
   readonly fields: RequestFields;
   /** The user's steps when the request was sent. */
   readonly steps: readonly WidgetParameter[];
@@ -27,36 +27,44 @@ interface Deed {
  * The requests that led to the open dashboard, if it exists only under its handle. Sent again in this order,
  * they create the same dashboard under a new handle. Empty if the id is enough to open the dashboard.
  */
-export type Trail = readonly Deed[];
+export type Trail = readonly TrailRequest[];
 
 /** The trail of a new, empty dashboard. */
-export const TRAIL_TO_NEW: Trail = [spawnFrom(NEW_DASHBOARD_ID)];
+export const NEW_DASHBOARD_TRAIL: Trail = [exploreRequestFor(NEW_DASHBOARD_ID)];
 
 /** Returns the trail of a dashboard that is being opened. */
-export function beginTrail(app: App, wanted: DashboardToOpen, spawn?: Spawn): Trail {
-  if (spawn) return [...(sourceOf(app, wanted, spawn)?.trail ?? []), spawnFrom(wanted.id, spawn)];
-  return wanted.sharedDashboardFile ? [openBy(fieldsToName(wanted))] : [];
+export function createInitialTrail(
+  app: App,
+  wanted: DashboardReference,
+  spawn?: ExploreTarget,
+): Trail {
+  if (spawn)
+    return [
+      ...(findExploreSource(app, wanted, spawn)?.trail ?? []),
+      exploreRequestFor(wanted.id, spawn),
+    ];
+  return wanted.sharedDashboardFile ? [openRequestFor(identifyingFieldsOf(wanted))] : [];
 }
 
 /** Returns the requests that open the dashboard under a new handle. Unlike the trail, this is never empty. */
-function wayTo({ openedId: id, trail }: Dashboard): Trail {
-  return trail.length > 0 ? trail : [openBy({ id })];
+function requestsToReopen({ openedId: id, trail }: Dashboard): Trail {
+  return trail.length > 0 ? trail : [openRequestFor({ id })];
 }
 
 /**
  * Returns the requests that lead to the current state of the dashboard under a new handle. If it was saved,
  * they start from the saved dashboard, which already contains the saved steps.
  */
-export function wayBack(dashboard: Dashboard, present: Deed): Trail {
+export function requestsToRestoreState(dashboard: Dashboard, present: TrailRequest): Trail {
   const { description, saved } = dashboard;
-  if (!saved) return [...wayTo(dashboard), present];
+  if (!saved) return [...requestsToReopen(dashboard), present];
   const changes = trailSinceSaved(dashboard);
-  const way = changes.length > 0 ? changes : [openBy({ id: description.id })];
-  return [...way, { ...present, steps: withoutSaved(saved, present.steps) }];
+  const way = changes.length > 0 ? changes : [openRequestFor({ id: description.id })];
+  return [...way, { ...present, steps: withoutSavedSteps(saved, present.steps) }];
 }
 
 /** Returns the trail after the dashboard was saved. */
-export function saveTrail(trail: Trail): Trail {
+export function markTrailSaved(trail: Trail): Trail {
   return trail.map((deed) => ({ ...deed, isSaved: true }));
 }
 
@@ -66,9 +74,9 @@ export function saveTrail(trail: Trail): Trail {
  */
 export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard): Trail {
   if (!saved) return trail;
-  return beginBy(
+  return trailOfChanges(
     { id },
-    changesIn(trail, (steps) => withoutSaved(saved, steps)),
+    unsavedChangesIn(trail, (steps) => withoutSavedSteps(saved, steps)),
   );
 }
 
@@ -76,8 +84,8 @@ export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard
  * Returns a trail that opens a dashboard by these fields and repeats the changes. Empty if there are no
  * changes.
  */
-export function beginBy(names: RequestFields, changes: Trail): Trail {
-  return changes.length > 0 ? [openBy(names), ...changes] : [];
+export function trailOfChanges(names: RequestFields, changes: Trail): Trail {
+  return changes.length > 0 ? [openRequestFor(names), ...changes] : [];
 }
 
 /**
@@ -89,16 +97,16 @@ export function withoutChanges(trail: Trail): Trail {
 }
 
 /** Returns the trail after the server has stored a change of a widget. */
-export function continueTrail(
+export function appendToTrail(
   dashboard: Dashboard,
   change: RequestFields,
-  steps: Deed["steps"],
+  steps: TrailRequest["steps"],
 ): Trail {
-  return [...wayTo(dashboard), { fields: { action: "update", ...change }, steps }];
+  return [...requestsToReopen(dashboard), { fields: { action: "update", ...change }, steps }];
 }
 
 /** The dashboard to which a trail has led. Without ids if the trail was empty. */
-interface Found {
+interface ReplayResult {
   readonly ok: true;
   readonly id?: string | undefined;
   readonly sid?: string | undefined;
@@ -107,26 +115,26 @@ interface Found {
 }
 
 /** Sends the requests of a trail again, one after the other. Stops at the first failure, and returns it. */
-export async function retrace(
+export async function replayTrail(
   app: App,
   trail: Trail,
-  { looks, ...told }: Omit<Told, "names" | "steps">,
+  { looks, ...told }: Omit<DashboardContext, "names" | "steps">,
   ask: (fields: RequestFields) => Promise<Answer<unknown>>,
-): Promise<Found | Failure> {
-  let found: Found = { ok: true };
+): Promise<ReplayResult | Failure> {
+  let found: ReplayResult = { ok: true };
   for (const { fields, steps } of trail) {
     const { id, sid } = found;
     const isChange = fields.action === "update";
-    const about = fieldsAbout(app, {
+    const about = dashboardContextFields(app, {
       ...told,
       names: { ...(sid && { id, sid }), ...fields },
       steps,
       looks: isChange ? looks : undefined,
     });
-    const answer = readDashboard(await ask({ resource: "dashboard", ...about }), about);
+    const answer = readDashboardAnswer(await ask({ resource: "dashboard", ...about }), about);
     if (!answer.ok) return answer;
     const { data } = answer;
-    const refusal = refusalIn(data ?? {});
+    const refusal = refusalMessageIn(data ?? {});
     if (!data?.sid || refusal) {
       return toRefusal(refusal ?? app.texts.UNEXPECTED_UNKNOWN_ERROR, data);
     }
@@ -135,13 +143,13 @@ export async function retrace(
   return found;
 }
 
-function spawnFrom(id: string | undefined, spawn?: Spawn): Deed {
+function exploreRequestFor(id: string | undefined, spawn?: ExploreTarget): TrailRequest {
   const widgetId = spawn?.widgetId ?? null;
   const fields = { action: "spawn", id, widgetId, useGlobalFilterSet: false };
   return { fields, steps: spawn?.parameters ?? [] };
 }
 
-/** The selected filters are not part of the trail. `retrace` adds them. */
-function openBy(names: RequestFields): Deed {
+/** The selected filters are not part of the trail. `replayTrail` adds them. */
+function openRequestFor(names: RequestFields): TrailRequest {
   return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
 }

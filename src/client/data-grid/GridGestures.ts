@@ -5,11 +5,12 @@ import type { GridPanes } from "./GridPanes.ts";
 /** The secondary mouse button, which usually is the right one. */
 const MENU_BUTTON = 2;
 
-interface Aimed {
+interface TargetedEvent {
   readonly target: EventTarget;
 }
 
-type Asked = Parameters<LongPress["askMenu"]>[0] & Aimed & { readonly button: number };
+type MenuEvent = Parameters<LongPress["handleContextMenu"]>[0] &
+  TargetedEvent & { readonly button: number };
 
 /** Finds the header, row or arrow of a tap or a long press, and calls the grid's method for it. */
 export class GridGestures {
@@ -22,18 +23,18 @@ export class GridGestures {
     this.#panes = panes;
   }
 
-  readonly start = (event: Parameters<LongPress["start"]>[0] & Aimed): void => {
-    this.press.start(event, this.#holdOn(event));
+  readonly start = (event: Parameters<LongPress["start"]>[0] & TargetedEvent): void => {
+    this.press.start(event, this.#holdHandlerFor(event));
   };
 
-  readonly askMenu = (event: Asked): void => {
-    this.press.askMenu(event, this.#holdOn({ target: findAsked(event) }));
+  readonly askMenu = (event: MenuEvent): void => {
+    this.press.handleContextMenu(event, this.#holdHandlerFor({ target: findMenuTarget(event) }));
   };
 
-  readonly tap = ({ target }: Aimed): void => {
+  readonly tap = ({ target }: TargetedEvent): void => {
     if (!(target instanceof Element)) return;
     const header = target.closest<HTMLElement>("[data-header-id]");
-    const found = this.#panes.cells.find(target);
+    const found = this.#panes.cells.findCell(target);
     if (header) {
       const isOfRow = header.closest(".row-headers") !== null;
       this.#grid.onHeaderTap(header.dataset.headerId ?? "", header, isOfRow);
@@ -41,14 +42,14 @@ export class GridGestures {
   };
 
   /** Finds the row at once, because rows may move during a long press. */
-  #holdOn({ target }: Aimed): () => boolean {
-    const found = target instanceof Element ? this.#panes.cells.find(target) : undefined;
+  #holdHandlerFor({ target }: TargetedEvent): () => boolean {
+    const found = target instanceof Element ? this.#panes.cells.findCell(target) : undefined;
     return () => found !== undefined && this.#grid.onRowItemTapHold(found.row);
   }
 }
 
 /** The menu key fires its event on the grid as a whole, but is meant for the current cell. */
-function findAsked({ button, target }: Asked): EventTarget {
+function findMenuTarget({ button, target }: MenuEvent): EventTarget {
   if (button === MENU_BUTTON || !(target instanceof Element)) return target;
   return target.querySelector("[data-current]") ?? target;
 }

@@ -1,4 +1,4 @@
-import type { GridCursor, KeyedGrid, KeyPress } from "../../shared/grid-cells/GridCursor.ts";
+import type { GridCursor, KeyboardGrid, KeyPress } from "../../shared/grid-cells/GridCursor.ts";
 import type { Place } from "../../shared/grid-cells/moveByKey.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import { CORNER_ID } from "./columns/findHeader.ts";
@@ -6,11 +6,11 @@ import type { GridModel } from "./GridModel.ts";
 import type { GridPanes, PaneName } from "./GridPanes.ts";
 
 /** Defines in which order the arrow keys reach the cells of a grid, and what other keys do there. */
-export class GridKeys implements KeyedGrid {
+export class GridKeys implements KeyboardGrid {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
   /** The row or column that the server focused last. */
-  #found: unknown;
+  #lastFocused: unknown;
 
   constructor(grid: GridModel, panes: GridPanes) {
     this.#grid = grid;
@@ -26,23 +26,23 @@ export class GridKeys implements KeyedGrid {
     return rows.main.length + (rowHeaders ? 0 : rows.pinned.length);
   }
 
-  press({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
+  handleKey({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
     if (altKey) return false;
     if (key === "Enter") click(cell);
-    else if (key === " " && shiftKey) this.#choose(cell);
+    else if (key === " " && shiftKey) this.#selectRow(cell);
     else if (key === " ") click(cell?.querySelector(".expand-collapse-icon"));
     else return false;
     return true;
   }
 
   /** Does the same as a long press on the row. */
-  #choose(cell: Element | undefined): void {
-    const found = cell && this.#panes.cells.find(cell);
+  #selectRow(cell: Element | undefined): void {
+    const found = cell && this.#panes.cells.findCell(cell);
     if (found) this.#grid.onRowItemTapHold(found.row);
   }
 
   reveal(place: Place): void {
-    const { mainRow, mainColumn } = this.#split(place);
+    const { mainRow, mainColumn } = this.#toMainPosition(place);
     this.#panes.cells.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
   }
 
@@ -50,21 +50,21 @@ export class GridKeys implements KeyedGrid {
    * Moves the cursor to the member that the server has focused. Otherwise, the next key would scroll away
    * from it.
    */
-  followFound(cursor: GridCursor): void {
+  moveToFocusedMember(cursor: GridCursor): void {
     const { focusRow, focusColumn, layout } = this.#grid;
     const found = focusRow ?? focusColumn;
-    if (found === this.#found) return;
-    this.#found = found;
+    if (found === this.#lastFocused) return;
+    this.#lastFocused = found;
     const row = focusRow ? layout.rows.main.indexOf(focusRow) : -1;
     const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusColumn);
     if (row >= 0) cursor.goTo({ row: row + this.#rowsBefore, column: 0 });
-    if (column >= 0) cursor.goTo({ row: 1, column: column + this.#lead.length });
+    if (column >= 0) cursor.goTo({ row: 1, column: column + this.#leadColumns.length });
   }
 
   elementAt(place: Place): Element | undefined {
     const { rowHeaders } = this.#grid.layout;
     const { row, column } = place;
-    const { mainRow, mainColumn } = this.#split(place);
+    const { mainRow, mainColumn } = this.#toMainPosition(place);
     if (row === 0) return this.#findHeader("column", this.columnIds[column] ?? "");
     if (mainRow >= 0 && mainColumn >= 0) return this.#cellAt("main", mainRow, mainColumn);
     if (rowHeaders) {
@@ -88,7 +88,7 @@ export class GridKeys implements KeyedGrid {
       }
       return { row: 0, column: this.columnIds.indexOf(id) };
     }
-    const found = this.#panes.cells.find(target);
+    const found = this.#panes.cells.findCell(target);
     if (!found?.column) return undefined;
     const isPinnedRow = found.pane.startsWith("pinned") && !rowHeaders;
     const row = found.index + (isPinnedRow ? 1 : this.#rowsBefore);
@@ -96,14 +96,14 @@ export class GridKeys implements KeyedGrid {
   }
 
   get #columns(): readonly (GridColumn | undefined)[] {
-    return [...this.#lead, ...this.#grid.layout.main.columns];
+    return [...this.#leadColumns, ...this.#grid.layout.main.columns];
   }
 
   /**
    * The columns that stay at the left edge. The column of row headers is undefined, because it has no
    * `GridColumn`.
    */
-  get #lead(): readonly (GridColumn | undefined)[] {
+  get #leadColumns(): readonly (GridColumn | undefined)[] {
     const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;
     if (rowHeaders) return [undefined, ...(pinnedColumns?.columns ?? [])];
     return locked?.columns ?? [];
@@ -118,8 +118,8 @@ export class GridKeys implements KeyedGrid {
    * Converts a position in the whole grid to one in the main pane. It is negative for cells before the main
    * pane.
    */
-  #split({ row, column }: Place) {
-    return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#lead.length };
+  #toMainPosition({ row, column }: Place) {
+    return { mainRow: row - this.#rowsBefore, mainColumn: column - this.#leadColumns.length };
   }
 
   #cellAt(name: PaneName, row: number, column: number): Element | undefined {

@@ -1,6 +1,6 @@
 import type { GridData, GridRow, SortInfo } from "./gridData.ts";
 import type { DataGridLayout, Size } from "./layout.ts";
-import type { ReadPlaces } from "./ReadPlaces.ts";
+import type { SavedScrollPositions } from "./SavedScrollPositions.ts";
 
 /** Where a panel about a tapped part of the grid opens. */
 type Anchor = Element | { readonly x: number; readonly y: number };
@@ -27,14 +27,14 @@ export interface GridModel {
      * Whether the selection was made by the user, or before an answer that only added rows. The grid then
      * doesn't scroll to `focusRow`.
      */
-    readonly isOwn: boolean;
+    readonly isByUser: boolean;
     /** A new function whenever the selection changes. */
     readonly isMarked: (row: GridRow) => boolean;
   };
   readonly focusRow: GridRow | undefined;
   /** The `dataIndex` of the focused column. */
   readonly focusColumn: string | undefined;
-  readonly places: ReadPlaces;
+  readonly scrollPositions: SavedScrollPositions;
 
   /** The size of the whole grid. Nothing is drawn until `resize` has set it. */
   readonly containerSize: Size;
@@ -43,7 +43,7 @@ export interface GridModel {
   widenColumns(offset: number): void;
 
   /** Called when a new answer is shown. */
-  selectSelectedRow(): void;
+  reportFocusedRow(): void;
   onHeaderTap(id: string, anchor: Anchor, isOfRow: boolean): void;
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
   /** Returns whether the long press had an effect. */

@@ -1,13 +1,13 @@
-import { partName } from "../../shared/core/partName.ts";
-import type { View } from "../../shared/grid-cells/CellPane.ts";
+import { splitName } from "../../shared/core/splitName.ts";
+import type { Viewport } from "../../shared/grid-cells/CellPane.ts";
 import {
   CellScroller,
-  type Position,
   type ScrolledGrid,
+  type ScrollPosition,
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
-import { fadeCut } from "../../shared/grid-cells/fadeCut.ts";
-import { ColumnRest } from "./ColumnRest.ts";
+import { fadeCutOffCells } from "../../shared/grid-cells/fadeCutOffCells.ts";
+import { ColumnSnap } from "./ColumnSnap.ts";
 import { describeCell, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
 import type { ColumnBand, GridColumn } from "./columns/arrangeColumns.ts";
@@ -16,7 +16,7 @@ import type { GridRow } from "./gridData.ts";
 import type { Size } from "./layout.ts";
 import { describeRow } from "./rows/describeRow.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findStart } from "./startPosition.ts";
+import { findScrollPosition } from "./startPosition.ts";
 
 export type PaneName = "main" | "locked" | "pinned" | "pinnedLocked";
 type PaneTable = CellTable<GridRow, GridColumn, MemberLook>;
@@ -26,39 +26,39 @@ export type PaneTables = Readonly<Record<PaneName, PaneTable | undefined>> & {
   readonly main: PaneTable;
 };
 
-type Holder = { current: HTMLDivElement | null };
+type ElementRef = { current: HTMLDivElement | null };
 
-const START: Position = { scrollLeft: 0, scrollTop: 0 };
+const START: ScrollPosition = { scrollLeft: 0, scrollTop: 0 };
 
 /** Draws the cells of a grid, and keeps its parts aligned when one of them scrolls. */
 export class GridPanes implements ScrolledGrid<PaneName> {
   readonly main: PaneName = "main";
   readonly cells: CellScroller<PaneName, GridRow, GridColumn, MemberLook>;
   /** An invisible element. A server's style sheet can set its width, by which all columns then grow. */
-  readonly widthOffset: Holder = { current: null };
+  readonly widthOffset: ElementRef = { current: null };
   /**
    * The pinned rows or columns. If they don't fit, they scroll separately, and `bandPartner` scrolls with
    * them.
    */
-  readonly band: Holder = { current: null };
-  readonly bandPartner: Holder = { current: null };
-  readonly header: Holder = { current: null };
-  readonly rowHeaders: Holder = { current: null };
-  readonly elements: Readonly<Record<PaneName, Holder>> = {
+  readonly band: ElementRef = { current: null };
+  readonly bandPartner: ElementRef = { current: null };
+  readonly header: ElementRef = { current: null };
+  readonly rowHeaders: ElementRef = { current: null };
+  readonly elements: Readonly<Record<PaneName, ElementRef>> = {
     main: { current: null },
     locked: { current: null },
     pinned: { current: null },
     pinnedLocked: { current: null },
   };
   readonly #grid: GridModel;
-  readonly #rest = new ColumnRest(() => this.#grid.layout);
+  readonly #columnSnap = new ColumnSnap(() => this.#grid.layout);
   /**
    * The part of the pinned band that was last scrolled by script, and its new position. The scroll event that
    * follows must be ignored.
    */
-  #follower: { readonly element: Element; readonly position: Position } | undefined;
+  #follower: { readonly element: Element; readonly position: ScrollPosition } | undefined;
   /** The horizontal scroll position to restore when the names stay at the edge again. */
-  #lookedAt = 0;
+  #savedScrollLeft = 0;
   #shown: Pick<GridModel, "given" | "gridData" | "layout"> | undefined;
 
   constructor(grid: GridModel, id: string) {
@@ -71,9 +71,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     this.#grid.widenColumns(this.widthOffset.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
     const detached = new AbortController();
-    this.#rest.attach(scroller, () => this.cells.drawInView(), detached.signal);
+    this.#columnSnap.attach(scroller, () => this.cells.drawInView(), detached.signal);
     return () => {
-      this.#keepPlace();
+      this.#saveScrollPosition();
       end();
       detached.abort();
     };
@@ -96,7 +96,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       describeRow: (row, previous) => describeRow(row, previous, surroundings),
       describeCell(row, { header, dataIndex, isShortened }) {
         const whole = describeCell(row, header, supportsRowExpansion);
-        const look = isShortened ? { ...whole, ...partName(whole.text) } : whole;
+        const look = isShortened ? { ...whole, ...splitName(whole.text) } : whole;
         const isFocused = dataIndex === focusColumn;
         if (!isFocused && !(look.style && selection.isMarked(row))) return look;
         // The server's text colours may be hard to read on the background of selected cells.
@@ -124,9 +124,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     // Until the size of the grid is known, it has no rows, and nothing to scroll to.
     if (!this.elements.main.current) return;
     const { given, gridData, layout } = this.#grid;
-    if (!this.#shown || this.#shown.given !== given) this.#start();
+    if (!this.#shown || this.#shown.given !== given) this.#scrollToStart();
     this.#shown = { given, gridData, layout };
-    this.#followNames(tables.locked !== undefined);
+    this.#keepNamesInView(tables.locked !== undefined);
     const contentOf = (name: PaneName) => {
       const { current: element } = this.elements[name];
       const table = tables[name];
@@ -145,11 +145,11 @@ export class GridPanes implements ScrolledGrid<PaneName> {
    * scrolls to its start, so that they remain in view. When they stay at the edge again, the previous scroll
    * position is restored.
    */
-  #followNames(areLocked: boolean): void {
+  #keepNamesInView(areLocked: boolean): void {
     if (areLocked === (this.cells.pane("locked") !== undefined)) return;
     const { position } = this.cells;
-    const scrollLeft = areLocked ? position.scrollLeft || this.#lookedAt : 0;
-    if (!areLocked) this.#lookedAt = position.scrollLeft;
+    const scrollLeft = areLocked ? position.scrollLeft || this.#savedScrollLeft : 0;
+    if (!areLocked) this.#savedScrollLeft = position.scrollLeft;
     this.cells.scrollTo({ ...position, scrollLeft });
   }
 
@@ -171,46 +171,46 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   };
 
   /** Scrolls to the start position of a new answer. */
-  #start(): void {
-    const { focusColumn, focusRow, gridData, layout, places, selection } = this.#grid;
-    const isSortedAnew = this.#shown && this.#isSortedAnew(this.#shown.gridData);
+  #scrollToStart(): void {
+    const { focusColumn, focusRow, gridData, layout, scrollPositions, selection } = this.#grid;
+    const isSortedAnew = this.#shown && this.#hasNewSortOrder(this.#shown.gridData);
     const { scrollLeft } = this.cells.position;
     const seen = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
-    this.#lookedAt = 0;
-    this.#keepPlace();
-    if (isSortedAnew) places.forget();
-    else places.forgetBelow(layout);
-    const left = places.find(layout);
+    this.#savedScrollLeft = 0;
+    this.#saveScrollPosition();
+    if (isSortedAnew) scrollPositions.clear();
+    else scrollPositions.clearBelow(layout);
+    const left = scrollPositions.find(layout);
     const hasGoneOn = left?.hasGoneOn === true;
     // Don't scroll to the focused member if the user has already scrolled away from it, or has only requested
     // more rows.
-    const goesOn = this.#shown ? selection.isOwn : hasGoneOn;
+    const goesOn = this.#shown ? selection.isByUser : hasGoneOn;
     const isLed = (focusColumn ?? focusRow) !== undefined && !goesOn;
-    this.cells.scrollTo(findStart(isLed ? this.#grid : { layout }, left, seen));
+    this.cells.scrollTo(findScrollPosition(isLed ? this.#grid : { layout }, left, seen));
     if (isSortedAnew) {
       // The new rows may have longer names, which push the sorted column out of view.
       const isSorted = ({ dataIndex }: GridColumn) => dataIndex === gridData.sortInfo?.field;
-      this.cells.scrollTowards(-1, layout.main.columns.find(isSorted));
+      this.cells.scrollToCell(-1, layout.main.columns.find(isSorted));
     }
-    places.begun = hasGoneOn && !isLed ? undefined : this.cells.position;
-    this.#grid.selectSelectedRow();
+    scrollPositions.startPosition = hasGoneOn && !isLed ? undefined : this.cells.position;
+    this.#grid.reportFocusedRow();
   }
 
-  #keepPlace(): void {
-    if (this.#shown) this.#grid.places.keep(this.#shown.layout, this.cells.position);
+  #saveScrollPosition(): void {
+    if (this.#shown) this.#grid.scrollPositions.save(this.#shown.layout, this.cells.position);
   }
 
-  #isSortedAnew({ sortInfo: before }: GridModel["gridData"]): boolean {
+  #hasNewSortOrder({ sortInfo: before }: GridModel["gridData"]): boolean {
     const { sortInfo } = this.#grid.gridData;
     return before?.field !== sortInfo?.field || before?.direction !== sortInfo?.direction;
   }
 
-  onRest(): void {
+  onScrollEnd(): void {
     const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
     const { element, position, size } = this.cells;
-    this.#keepPlace();
+    this.#saveScrollPosition();
     if (element) {
-      fadeCut(element, {
+      fadeCutOffCells(element, {
         columns: main.columns,
         offset: position.scrollLeft - (leadWidth - stuckWidth),
         start: stuckWidth,
@@ -218,15 +218,15 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         top: headerHeight,
       });
     }
-    this.#rest.settle();
+    this.#columnSnap.snap();
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const join = (name: PaneName, lead: PaneName) =>
-      this.cells.order.tell(this.cells.pane(name), (row) => [
+      this.cells.ariaOrder.setRowsAndCells(this.cells.pane(name), (row) => [
         ...headers.filter((_, index) => {
           const header = rowHeaders?.headers[index];
           return header?.row === row && !header.isGroup;
         }),
-        ...(this.cells.pane(lead)?.cellsOf(row) ?? []),
+        ...(this.cells.pane(lead)?.listCellsInRow(row) ?? []),
       ]);
     if (rowHeaders) join("main", "pinned");
     else {
@@ -239,19 +239,22 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   #putHeadersInOrder(header: Element): void {
     const { main, pinnedColumns } = this.#grid.layout;
     const isDrawnIn = (name: PaneName) => (position: number) =>
-      this.cells.pane(name)?.hasColumn(position) ?? true;
+      this.cells.pane(name)?.isColumnDrawn(position) ?? true;
     const titles = [...header.querySelectorAll("[role=columnheader]")];
     const mainTitles = titles.slice(titles.length - main.columns.length);
-    this.cells.order.tellHeaders(mainTitles, isDrawnIn("main"));
+    this.cells.ariaOrder.hideUndrawnHeaders(mainTitles, isDrawnIn("main"));
     if (pinnedColumns) {
       const pinnedTitles = titles.slice(1, 1 + pinnedColumns.columns.length);
-      this.cells.order.tellHeaders(pinnedTitles, isDrawnIn("pinned"));
+      this.cells.ariaOrder.hideUndrawnHeaders(pinnedTitles, isDrawnIn("pinned"));
     }
     const groups = this.cells.element?.querySelectorAll(".grid-header-cell[role=gridcell]");
-    this.cells.order.tellGroups(header, [...(groups ?? [])]);
+    this.cells.ariaOrder.setHeaderGroups(header, [...(groups ?? [])]);
   }
 
-  makeViews({ scrollTop: top, scrollLeft }: Position): Readonly<Record<PaneName, View>> {
+  calculateViewports({
+    scrollTop: top,
+    scrollLeft,
+  }: ScrollPosition): Readonly<Record<PaneName, Viewport>> {
     const { containerSize, layout } = this.#grid;
     const { leadWidth, stuckWidth, headerHeight, pinnedExtent, rowHeaders } = layout;
     const { scrollTop: bandTop, scrollLeft: bandLeft } = this.band.current ?? START;

@@ -3,17 +3,17 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { calculateColumnWidths } from "./columns/columnWidths.ts";
-import { measureCells } from "./columns/measureCells.ts";
+import { createTextMeasurer } from "./columns/createTextMeasurer.ts";
 import type { GridModel } from "./GridModel.ts";
 import { GridView } from "./GridView.tsx";
 import { type GridRow, readGridData } from "./gridData.ts";
 import { type DataGridLayout, makeLayout, type Size } from "./layout.ts";
-import { ReadPlaces } from "./ReadPlaces.ts";
 import { isSummaryRow, listRows } from "./rows/listRows.ts";
 import { RowSelection } from "./rows/RowSelection.ts";
+import { SavedScrollPositions } from "./SavedScrollPositions.ts";
 import { FONT_SIZE } from "./sizes.ts";
 
-const measure = measureCells();
+const measure = createTextMeasurer();
 
 /** A grid without a widget, a dashboard or a server. */
 class PlainGrid implements GridModel {
@@ -25,7 +25,7 @@ class PlainGrid implements GridModel {
   readonly focusRow = undefined;
   readonly focusColumn = undefined;
   readonly selection: RowSelection;
-  readonly places = new ReadPlaces();
+  readonly scrollPositions = new SavedScrollPositions();
   readonly taps: unknown[] = [];
   given: readonly GridRow[];
   /** The header above the names. */
@@ -59,7 +59,7 @@ class PlainGrid implements GridModel {
   }
 
   widenColumns(): void {}
-  selectSelectedRow(): void {}
+  reportFocusedRow(): void {}
 
   onHeaderTap(id: string): void {
     this.taps.push(id);
@@ -70,7 +70,7 @@ class PlainGrid implements GridModel {
   }
 
   onRowItemTapHold(row: GridRow): boolean {
-    return this.selection.choose(row, true, "MULTI");
+    return this.selection.setSelected(row, true, "MULTI");
   }
 }
 
@@ -174,5 +174,5 @@ test("figures have room also for who needs more space between letters", async ()
     </>,
   );
   const { width } = page.getByText(figure).element().getBoundingClientRect();
-  expect(measureCells()(figure)).toBeCloseTo(width, 0);
+  expect(createTextMeasurer()(figure)).toBeCloseTo(width, 0);
 });

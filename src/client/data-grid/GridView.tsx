@@ -35,7 +35,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
   useLayoutEffect(() => (scroller.current ? panes.attach(scroller.current) : undefined), [panes]);
   useLayoutEffect(() => (scroller.current ? cursor.attach(scroller.current) : undefined), [cursor]);
   useLayoutEffect(() => {
-    keys.followFound(cursor);
+    keys.moveToFocusedMember(cursor);
     panes.show(tables);
   });
 
@@ -69,7 +69,7 @@ export const GridView = observer(function GridView({ grid }: Props) {
       onPointerDown={gestures.start}
       onPointerMove={gestures.press.move}
       onPointerUp={gestures.press.end}
-      onPointerCancel={gestures.press.drop}
+      onPointerCancel={gestures.press.reset}
       onContextMenu={gestures.askMenu}
     >
       <div ref={panes.widthOffset} className="grid-width-offset" />

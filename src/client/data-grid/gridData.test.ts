@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
-import { chooseColumns } from "./columns/arrangeColumns.ts";
-import { type GridRow, readExpansion, readGridData, readHeaders } from "./gridData.ts";
+import { withoutHiddenSummaries } from "./columns/arrangeColumns.ts";
+import { type GridRow, readExpandedRows, readGridData, readHeaders } from "./gridData.ts";
 import { expandRows } from "./rows/expandRows.ts";
 
 const EMPTY = { rowId: null, rowType: null, headerId: null, leaf: null, groupBy: null };
@@ -29,7 +29,7 @@ it("reads captions as text, whatever their tree leaves to the map of headers", (
 it("reads levels that are written as texts", () => {
   const rows = [{ member_2: "Ghent", groupBy: "2", children: [{ groupBy: "3" }] }];
   const header = { dataIndex: "member_2", groupBy: "2" };
-  const { columns, expansions } = readExpansion({
+  const { columns, expansions } = readExpandedRows({
     columns: [header],
     expansions: [{ records: rows }],
   });
@@ -41,7 +41,7 @@ it("reads levels that are written as texts", () => {
 it("hides summary columns by the names that the server gives them, and no others", () => {
   const choice = { hidesAverages: true, hidesTotals: true };
   const columns = readHeaders([{ dataIndex: "total_1" }, { id: "total_2" }, { id: "average" }]);
-  expect(chooseColumns(columns, choice).map(({ id }) => id)).toEqual(["total_1"]);
+  expect(withoutHiddenSummaries(columns, choice).map(({ id }) => id)).toEqual(["total_1"]);
 });
 
 it("puts members that open below others beside these, where there is no order of columns", () => {
@@ -51,7 +51,7 @@ it("puts members that open below others beside these, where there is no order of
   const north: GridRow = { member: "North", path: ["N"], leaf: false };
   const data = readGridData({ columns: [region, sales], records: [north] });
   const child = { member: null, member_2: "Ghent", path: ["N", "S-09"], children: null };
-  const expansion = readExpansion({
+  const expansion = readExpandedRows({
     columns: {
       headerMap: { member: region, sales, member_2: store },
       leafHeaders: ["member", "member_2", "sales"],
@@ -66,7 +66,7 @@ it("puts members that open below others beside these, where there is no order of
 it("opens members below others that the same answer opens", () => {
   const data = readGridData({ columns: [], records: [{ member: "North", path: ["N"] }] });
   const below = (path: string[]) => ({ path, records: [{ path: [...path, "x"], leaf: false }] });
-  const expansion = readExpansion({ expansions: [below(["N"]), below(["N", "x"])] });
+  const expansion = readExpandedRows({ expansions: [below(["N"]), below(["N", "x"])] });
   const { records } = expandRows(data, expansion, undefined);
   expect(records.map(({ path, isExpanded }) => [path, isExpanded])).toEqual([
     [["N"], true],

@@ -1,5 +1,5 @@
 import { type JsonObject, toList, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { readAmount, readWord } from "../../shared/core/readers.ts";
+import { readNumber, readTextOrNumber } from "../../shared/core/readers.ts";
 
 /** The server's description of a column, a group of columns, or the header of a row. */
 export interface HeaderDescriptor {
@@ -82,13 +82,13 @@ export interface GridData extends Band {
 }
 
 /** The rows below members that were just expanded, and the columns that they need. */
-export interface Expansion {
+export interface ExpandedRows {
   readonly columns: readonly HeaderDescriptor[];
   readonly expansions: readonly { readonly path: unknown; readonly records: readonly GridRow[] }[];
   readonly keyDimensions: readonly JsonObject[];
 }
 
-export function readExpansion(given: JsonObject): Expansion {
+export function readExpandedRows(given: JsonObject): ExpandedRows {
   const { headerMap, leafHeaders } = toObject(given.columns);
   // Servers that send no `columnGroupOrder` describe all columns of the grid again.
   const ofAll = toList<string>(leafHeaders).map((name) => toObject(headerMap)[name]);
@@ -125,7 +125,7 @@ export function readGridData(given: JsonObject): GridData {
     sortInfo: readSortInfo(given.sortInfo),
     foundIndex: Number(toObject(given.paging).foundIndex ?? -1),
     keyDimensions: toList(given.keyDimensions),
-    byName: readWord(given.byName),
+    byName: readTextOrNumber(given.byName),
     expansionColumns: toList(given.expansionColumns).map(readHeader),
     expandedPaths: toList(expandedPaths),
   };
@@ -154,7 +154,7 @@ function readRows(given: unknown): readonly GridRow[] {
   const rows = toList<{ [field: string]: unknown }>(given);
   for (const row of rows) {
     for (const name of ROW_FIELDS) if (row[name] === null) row[name] = undefined;
-    if (row.groupBy !== undefined) row.groupBy = readAmount(row.groupBy);
+    if (row.groupBy !== undefined) row.groupBy = readNumber(row.groupBy);
   }
   return rows;
 }
@@ -198,8 +198,8 @@ function readNode(tree: JsonObject, headerMap: JsonObject): HeaderNode {
 
 function readHeader(given: unknown): HeaderDescriptor {
   const { text, groupBy, ...others } = withoutNulls(toObject(given));
-  const caption = readWord(text);
-  const level = readAmount(groupBy);
+  const caption = readTextOrNumber(text);
+  const level = readNumber(groupBy);
   return {
     ...others,
     ...(caption !== undefined && { text: caption }),

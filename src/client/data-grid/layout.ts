@@ -1,10 +1,14 @@
-import { arrangeColumns, type ColumnBand, chooseColumns } from "./columns/arrangeColumns.ts";
+import {
+  arrangeColumns,
+  type ColumnBand,
+  withoutHiddenSummaries,
+} from "./columns/arrangeColumns.ts";
 import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
 import { type ColumnSize, type MeasureText, measureCaption } from "./columns/columnWidths.ts";
 import { removeColumns } from "./columns/placeColumns.ts";
 import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
-import { type GridRows, readSummaryChoice, type SummarySettings } from "./rows/listRows.ts";
-import { putBesideHeaders } from "./rows/putBesideHeaders.ts";
+import { alignRowsWithHeaders } from "./rows/alignRowsWithHeaders.ts";
+import { type GridRows, readHiddenSummaries, type SummarySettings } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
 
 const HEADER_HEIGHT = 40;
@@ -12,9 +16,9 @@ const GROUP_HEIGHT = 24;
 const CAPTION_LINE_HEIGHT = 15;
 const HEADER_HEIGHT_BELOW_GROUPS = 32;
 /** The share of the grid's width that may stay at the left edge. */
-const MOST_LOCKED = 0.6;
+const MAX_LOCKED_SHARE = 0.6;
 /** The share of the grid's width that names get, even if no figure fits beside them. */
-const LEAST_FOR_NAMES = 0.4;
+const MIN_NAMES_SHARE = 0.4;
 
 export interface Size {
   readonly width: number;
@@ -63,8 +67,8 @@ export interface LayoutSource {
 export function makeLayout(source: LayoutSource): DataGridLayout {
   const { gridData, properties, columnSizes } = source;
   const isSwapped = gridData.rowHeaders !== undefined;
-  const choice = readSummaryChoice(properties, "columns", isSwapped);
-  const headers = chooseColumns(gridData.columns, choice);
+  const choice = readHiddenSummaries(properties, "columns", isSwapped);
+  const headers = withoutHiddenSummaries(gridData.columns, choice);
   return isSwapped
     ? makeSwappedLayout(source, arrangeColumns(headers, columnSizes))
     : makeRegularLayout(source, headers);
@@ -74,7 +78,7 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
   const { containerSize, rows } = source;
   const [members, others] = splitMembers(headers);
   const isLocked = members.length > 0 && shouldLockColumn(source);
-  const sizes = narrowNames(source, others, isLocked ? MOST_LOCKED : 1);
+  const sizes = shortenNames(source, others, isLocked ? MAX_LOCKED_SHARE : 1);
   const locked = isLocked ? arrangeColumns(members, sizes) : undefined;
   const main = arrangeColumns(isLocked ? others : headers, sizes);
   const header = measureHeader([main, locked], source.measure);
@@ -94,17 +98,18 @@ function makeRegularLayout(source: LayoutSource, headers: readonly HeaderNode[])
 
 function makeSwappedLayout(source: LayoutSource, main: ColumnBand): DataGridLayout {
   const { gridData, rows, columnSizes, containerSize, properties, measure } = source;
-  const choice = readSummaryChoice(properties, "rows", true);
+  const choice = readHiddenSummaries(properties, "rows", true);
   const { rowHeaders: nodes = [], byName = "", pinned } = gridData;
   const widest = Math.max(...main.columns.map(({ width }) => width), 0);
-  const mostStuck = Math.max(containerSize.width * MOST_LOCKED, containerSize.width - widest);
+  const mostStuck = Math.max(containerSize.width * MAX_LOCKED_SHARE, containerSize.width - widest);
   const rowHeaders = arrangeRowHeaders(nodes, choice, byName, measure, mostStuck);
   const headerIds = rowHeaders.headers.flatMap(({ id, isGroup }) => (isGroup ? [] : [id]));
   const isShown = ({ rowId = "" }: GridRow) => !rowHeaders.hiddenRows.has(rowId);
-  const arrange = (band: readonly GridRow[]) => putBesideHeaders(band.filter(isShown), headerIds);
-  const columnChoice = readSummaryChoice(properties, "columns", true);
+  const arrange = (band: readonly GridRow[]) =>
+    alignRowsWithHeaders(band.filter(isShown), headerIds);
+  const columnChoice = readHiddenSummaries(properties, "columns", true);
   const pinnedColumns =
-    pinned && arrangeColumns(chooseColumns(pinned.columns, columnChoice), columnSizes);
+    pinned && arrangeColumns(withoutHiddenSummaries(pinned.columns, columnChoice), columnSizes);
   // At least one column must be completely visible, because a figure that is cut off looks like another
   // figure.
   const narrowest = pinnedColumns?.columns[0]?.width ?? 0;
@@ -133,11 +138,11 @@ function shouldLockColumn({ rows, columnSizes, containerSize, lockColumn }: Layo
     return false;
   }
   const width = columnSizes.get("member")?.width ?? 0;
-  return lockColumn === "on" || containerSize.width * MOST_LOCKED > width;
+  return lockColumn === "on" || containerSize.width * MAX_LOCKED_SHARE > width;
 }
 
 /** Shortens names if they would leave no room for the first figure beside them. */
-function narrowNames(
+function shortenNames(
   { columnSizes, containerSize }: LayoutSource,
   figures: readonly HeaderNode[],
   most: number,
@@ -145,7 +150,7 @@ function narrowNames(
   const { width = 0, hasSigns = false } = columnSizes.get("member") ?? {};
   const [first] = listLeaves(figures);
   const besideFigure = containerSize.width - (columnSizes.get(first?.dataIndex ?? "")?.width ?? 0);
-  const least = containerSize.width * LEAST_FOR_NAMES;
+  const least = containerSize.width * MIN_NAMES_SHARE;
   const room = Math.floor(Math.min(Math.max(besideFigure, least), containerSize.width * most));
   if (width <= room) return columnSizes;
   return new Map(columnSizes).set("member", {

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { DataGridLayout } from "./layout.ts";
-import { ReadPlaces } from "./ReadPlaces.ts";
+import { SavedScrollPositions } from "./SavedScrollPositions.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
-import { findStart } from "./startPosition.ts";
+import { findScrollPosition } from "./startPosition.ts";
 
 const WIDTH = 100;
 
@@ -30,13 +30,16 @@ test.each([
   ["none of the columns", "xyz", 0],
 ])("a grid scrolled sideways stays at its column: %s", (_, names, scrollLeft) => {
   const { columns } = layoutOf("abcd").main;
-  const start = findStart({ layout: layoutOf(names) }, undefined, { columns, scrollLeft: 120 });
+  const start = findScrollPosition({ layout: layoutOf(names) }, undefined, {
+    columns,
+    scrollLeft: 120,
+  });
   expect(start.scrollLeft).toBe(scrollLeft);
 });
 
 test("the column that the server leads to stands beside what stays at the edge", () => {
   const start = (focusColumn: string) =>
-    findStart({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
+    findScrollPosition({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });
 
@@ -47,9 +50,9 @@ test.each([
   ["with others open", "a b b1 c d", 1.5],
   ["in another order", "b a c d", 0],
 ])("a grid goes on at the same member when its rows come back %s", (_, members, row) => {
-  const places = new ReadPlaces();
+  const places = new SavedScrollPositions();
   const scrollTop = 3.5 * ROW_HEIGHT;
-  places.keep(layoutOf("a", "a a1 a2 b b1 c d"), { scrollLeft: 0, scrollTop });
+  places.save(layoutOf("a", "a a1 a2 b b1 c d"), { scrollLeft: 0, scrollTop });
   const layout = layoutOf("a", members);
-  expect(findStart({ layout }, places.find(layout)).scrollTop).toBe(row * ROW_HEIGHT);
+  expect(findScrollPosition({ layout }, places.find(layout)).scrollTop).toBe(row * ROW_HEIGHT);
 });

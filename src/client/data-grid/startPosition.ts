@@ -1,4 +1,4 @@
-import type { Position } from "../../shared/grid-cells/CellScroller.ts";
+import type { ScrollPosition } from "../../shared/grid-cells/CellScroller.ts";
 import type { GridColumn } from "./columns/arrangeColumns.ts";
 import type { GridRow } from "./gridData.ts";
 import type { DataGridLayout } from "./layout.ts";
@@ -21,17 +21,17 @@ interface SeenColumns {
  * Returns the scroll position for a new answer: at the focused member or, without one, where the user left
  * this list.
  */
-export function findStart(
+export function findScrollPosition(
   { layout, focusRow, focusColumn }: Answer,
-  left: Position | undefined,
+  left: ScrollPosition | undefined,
   seen?: SeenColumns,
-): Position {
+): ScrollPosition {
   const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
-  const isFollowed = seen && !showsOthers(layout, seen);
-  const sideways = isFollowed ? followColumn(layout, seen) : (left?.scrollLeft ?? 0);
+  const isFollowed = seen && !showsOtherMembers(layout, seen);
+  const sideways = isFollowed ? keepColumnInPlace(layout, seen) : (left?.scrollLeft ?? 0);
   const row = focusRow && layout.rows.main.indexOf(focusRow);
   return {
-    scrollLeft: column ? leadTo(column, layout) : sideways,
+    scrollLeft: column ? scrollLeftTo(column, layout) : sideways,
     scrollTop: row !== undefined ? row * ROW_HEIGHT : column ? 0 : (left?.scrollTop ?? 0),
   };
 }
@@ -40,7 +40,7 @@ export function findStart(
  * Returns the scroll position that places the column beside the names. The first column is there from the
  * start.
  */
-function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
+function scrollLeftTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout): number {
   return left === 0 ? 0 : left + leadWidth - stuckWidth;
 }
 
@@ -48,7 +48,10 @@ function leadTo({ left }: GridColumn, { leadWidth, stuckWidth }: DataGridLayout)
  * Whether a swapped grid, in which the members are columns, now shows other members. The total is always
  * there, so following it would lead to their end.
  */
-function showsOthers({ main, rowHeaders }: DataGridLayout, { columns }: SeenColumns): boolean {
+function showsOtherMembers(
+  { main, rowHeaders }: DataGridLayout,
+  { columns }: SeenColumns,
+): boolean {
   return rowHeaders !== undefined && main.columns[0]?.dataIndex !== columns[0]?.dataIndex;
 }
 
@@ -56,7 +59,7 @@ function showsOthers({ main, rowHeaders }: DataGridLayout, { columns }: SeenColu
  * Keeps the column at the edge in place if columns before it were added or removed. If the order has changed,
  * scrolls to the start.
  */
-function followColumn({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
+function keepColumnInPlace({ main }: DataGridLayout, { columns, scrollLeft }: SeenColumns): number {
   const places = new Map(
     main.columns.map((column, index) => [column.dataIndex, { column, index }]),
   );

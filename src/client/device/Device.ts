@@ -1,5 +1,5 @@
-import type { Events } from "../../shared/core/Events.ts";
-import type { TextStorage } from "../../shared/core/Shelf.ts";
+import type { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import type { TextStorage } from "../../shared/core/RecordStore.ts";
 import type { HistoryState } from "./HistoryState.ts";
 
 /** The interface between the client and its device. Features don't use the device in any other way. */
@@ -11,35 +11,35 @@ export interface Device {
   readonly app: AppInformation;
   fetch(request: Request): Promise<Response>;
   /** Small texts, which can be read at once. Writing throws if the storage is full or not available. */
-  readonly texts: TextStorage;
+  readonly textStorage: TextStorage;
   /** Texts that belong to this page alone, for example to one browser tab. They outlive a reload. */
-  readonly pageTexts: TextStorage;
+  readonly tabStorage: TextStorage;
   /** Fires when another page of the client on this device, such as another tab, has written a text. */
-  readonly textChanges: Events<{ changed: [key: string] }>;
+  readonly textStorageChanges: EventEmitter<{ changed: [key: string] }>;
   /**
    * Does the work while no other page of the client does work with the same name. Some devices can't ensure
    * this.
    */
-  inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
+  runExclusively<Result>(name: string, work: () => Promise<Result>): Promise<Result>;
   /** Larger values, and values that must remain if the texts are deleted. */
   readonly store: AsyncStore;
   /** Undefined if the device can't store secrets safely. Secrets then exist only as long as the page. */
   readonly secrets: SecretStore | undefined;
-  readonly page: Page;
+  readonly page: BrowserPage;
   /**
    * The client goes to the background, comes back, or is about to reload. `online`: the device has found a
    * network again.
    */
-  readonly life: Events<{ pause: []; resume: []; unload: []; online: [] }>;
+  readonly lifecycle: EventEmitter<{ pause: []; resume: []; unload: []; online: [] }>;
   /** Errors in the client that no code has caught. */
-  readonly errors: Events<{ uncaught: [error: unknown] }>;
+  readonly errors: EventEmitter<{ uncaught: [error: unknown] }>;
   readonly push: PushService;
   readonly biometrics: BiometricPrompt | undefined;
   readonly rootDetector: RootDetector | undefined;
   /** Undefined if the device can't determine its position. */
   readonly position: PositionService | undefined;
   /** Shows a place in a maps app. Undefined if none is known. */
-  readonly openPlace: ((position: Position, name: string) => void) | undefined;
+  readonly openInMapsApp: ((position: Position, name: string) => void) | undefined;
   /** The settings that the organisation prescribes for this device. */
   readonly managedSettings: ManagedSettings;
   /**
@@ -51,9 +51,9 @@ export interface Device {
    * Returns the address at which the client's own page has come back from an identity service. Only the first
    * call returns it.
    */
-  takeReturn(): string | undefined;
+  takeReturnAddress(): string | undefined;
   /** If the client's host requires a sign-in of its own, returns a function that opens it. */
-  findGate(): Promise<(() => void) | undefined>;
+  findHostSignIn(): Promise<(() => void) | undefined>;
   /** Opens an address outside of the client. The page there has no access to the client. */
   openLink(address: string): void;
   /** Saves a file among the user's downloads. */
@@ -62,12 +62,12 @@ export interface Device {
    * Lets the user send a file, for example by mail. Returns false if the device can't do this. Call it right
    * after the user's tap. Otherwise, the device may refuse.
    */
-  sendFile(file: File, letter: Letter): Promise<boolean>;
+  sendFile(file: File, letter: Mail): Promise<boolean>;
   /**
    * Lets the user pass something on to another app. Returns false if the device refuses, for example because
    * the tap was too long ago.
    */
-  readonly share: ((shared: Shared) => Promise<boolean>) | undefined;
+  readonly share: ((shared: SharedContent) => Promise<boolean>) | undefined;
   /**
    * Copies a text to the clipboard as soon as it has loaded. Returns false if there is no text, or if the
    * device refuses. Some devices allow this only during a tap, so call it at once, and let the promise wait
@@ -97,13 +97,13 @@ interface AppInformation {
   readonly customViewScripts: readonly string[];
 }
 
-export interface Letter {
+export interface Mail {
   readonly to: string;
   readonly subject: string;
   readonly text: string;
 }
 
-export interface Shared {
+export interface SharedContent {
   readonly subject: string;
   /** Plain text, because not every app accepts markup. */
   readonly text: string;
@@ -138,9 +138,9 @@ export interface AsyncStore {
   /**
    * Like `change`, for values that depend on a stored one. No other page of the client can write in between.
    */
-  revise(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
+  update(key: string, work: (value: unknown) => ReadonlyMap<string, unknown>): Promise<void>;
   /** Asks the system not to delete the store when the device runs out of space. */
-  protect(): Promise<void>;
+  requestPersistence(): Promise<void>;
 }
 
 export interface SecretStore {
@@ -152,7 +152,7 @@ export interface SecretStore {
   remove(key: string): Promise<void>;
 }
 
-export interface Page {
+export interface BrowserPage {
   readonly address: string;
   /** The part of the address from "#" on, still encoded. */
   readonly hash: string;
@@ -163,16 +163,16 @@ export interface Page {
   back(): void;
   reload(): void;
   /** Fires when the user or `back` has gone to another history entry, or the hash has changed. */
-  readonly moved: Events<{ moved: [] }>;
+  readonly moved: EventEmitter<{ moved: [] }>;
 }
 
 /** Notifies users of news from the server, also while they are not looking at the client. */
 export interface PushService {
-  readonly owner: DeviceIdentity;
+  readonly identity: DeviceIdentity;
   /** Returns the token with which the server identifies this device. */
   register(): Promise<string>;
   /** Settles when the stream has ended, or the signal aborts. */
-  listen(listening: Listening, signal: AbortSignal): Promise<void>;
+  listen(listening: SharedEventStream, signal: AbortSignal): Promise<void>;
   /** Asks the user to allow notifications, unless they have already decided. Call it during a tap. */
   askPermission(): void;
   /** Shows a notification outside of the client, unless the user is looking at the client. */
@@ -182,12 +182,12 @@ export interface PushService {
 }
 
 /** An event stream of the server. All tabs of the client get its messages, but only one tab is connected. */
-export interface Listening {
+export interface SharedEventStream {
   /** The same in all tabs that may get the messages. */
   readonly name: string;
   /** Opens the connection. Called when it is this tab's turn. */
   readonly listen: (signal: AbortSignal) => AsyncIterable<unknown>;
-  readonly hear: (message: unknown) => void;
+  readonly onMessage: (message: unknown) => void;
 }
 
 export interface Notice {
@@ -232,7 +232,7 @@ export interface PositionService {
 export interface ManagedSettings {
   read(): Promise<{ readonly [key: string]: unknown } | undefined>;
   /** Call when the settings have been applied. From then on, `read` returns only newer ones. */
-  applied(): Promise<void>;
+  markApplied(): Promise<void>;
 }
 
 export interface SignInWindow {
@@ -240,7 +240,7 @@ export interface SignInWindow {
    * The service replaces the client's own page, which usually starts again afterwards. Therefore, only open
    * it if the user has asked for it.
    */
-  readonly takesPage?: boolean;
+  readonly replacesPage?: boolean;
   /**
    * Settles when the user seems to have closed the window. It may still be open, because services can hide
    * their windows from the client. Therefore, `visit` continues, but the user need not wait for it.

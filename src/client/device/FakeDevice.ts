@@ -1,18 +1,18 @@
-import { Events } from "../../shared/core/Events.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type {
   AsyncStore,
   BiometricPrompt,
+  BrowserPage,
   Device,
   DeviceIdentity,
-  Letter,
-  Listening,
+  Mail,
   ManagedSettings,
   Notice,
-  Page,
   PositionService,
   PushService,
   RootDetector,
   SecretStore,
+  SharedEventStream,
   SignInWindow,
   SystemDescription,
 } from "./Device.ts";
@@ -32,23 +32,23 @@ export class FakeDevice implements Device {
     trustedIssuers: [],
     customViewScripts: ["charts.js"],
   };
-  readonly texts: FakeTexts;
-  readonly pageTexts = new FakeTexts();
+  readonly textStorage: FakeTextStorage;
+  readonly tabStorage = new FakeTextStorage();
   readonly store: AsyncStore;
   secrets: SecretStore | undefined;
   readonly page = new FakePage();
-  readonly life: Device["life"] = new Events();
-  readonly errors: Device["errors"] = new Events();
+  readonly lifecycle: Device["lifecycle"] = new EventEmitter();
+  readonly errors: Device["errors"] = new EventEmitter();
   readonly push = new FakePush();
   biometrics: BiometricPrompt | undefined;
-  openPlace: Device["openPlace"];
+  openInMapsApp: Device["openInMapsApp"];
   rootDetector: RootDetector | undefined;
   locate: PositionService["locate"] = async () => undefined;
   position: PositionService | undefined = { locate: () => this.locate() };
   managed: { readonly [key: string]: unknown } | undefined;
   readonly openedLinks: string[] = [];
   readonly savedFiles: File[] = [];
-  readonly sentFiles: { readonly file: File; readonly letter: Letter }[] = [];
+  readonly sentFiles: { readonly file: File; readonly letter: Mail }[] = [];
   canSendFiles = false;
   share: Device["share"];
   copyText: Device["copyText"];
@@ -58,9 +58,9 @@ export class FakeDevice implements Device {
   /** Does what the user does at the identity service. Returns the address to which that leads. */
   signInAt: (address: string) => Promise<string | undefined> = async () => undefined;
   /** The address at which the client's own page has come back from an identity service. */
-  signedInAt: string | undefined;
+  returnAddress: string | undefined;
   /** Set if the client's host requires a sign-in of its own. */
-  passGate: (() => void) | undefined;
+  openHostSignIn: (() => void) | undefined;
   readonly fetch: Fetch;
   /** All tabs share this. */
   readonly #turns: { last: Promise<unknown> };
@@ -68,13 +68,13 @@ export class FakeDevice implements Device {
   constructor(fetch: Fetch, sibling?: FakeDevice) {
     this.fetch = fetch;
     this.#turns = sibling ? sibling.#turns : { last: Promise.resolve() };
-    this.texts = new FakeTexts(sibling?.texts);
+    this.textStorage = new FakeTextStorage(sibling?.textStorage);
     this.store = sibling?.store ?? fakeStore();
     this.secrets = sibling ? sibling.secrets : fakeSecrets();
   }
 
-  get textChanges(): Device["textChanges"] {
-    return this.texts.changes;
+  get textStorageChanges(): Device["textStorageChanges"] {
+    return this.textStorage.changes;
   }
 
   /** Returns the same device with another page, like a second browser tab. */
@@ -82,7 +82,7 @@ export class FakeDevice implements Device {
     return new FakeDevice(this.fetch, this);
   }
 
-  async inTurn<Result>(_name: string, work: () => Promise<Result>): Promise<Result> {
+  async runExclusively<Result>(_name: string, work: () => Promise<Result>): Promise<Result> {
     const turn = this.#turns.last.then(work);
     this.#turns.last = turn.catch(() => undefined);
     return turn;
@@ -90,7 +90,7 @@ export class FakeDevice implements Device {
 
   readonly managedSettings: ManagedSettings = {
     read: async () => this.managed,
-    applied: async () => {
+    markApplied: async () => {
       this.managed = undefined;
     },
   };
@@ -100,14 +100,14 @@ export class FakeDevice implements Device {
     return { left, visit: (address) => this.signInAt(address), close: () => {} };
   }
 
-  takeReturn(): string | undefined {
-    const { signedInAt } = this;
-    this.signedInAt = undefined;
-    return signedInAt;
+  takeReturnAddress(): string | undefined {
+    const { returnAddress } = this;
+    this.returnAddress = undefined;
+    return returnAddress;
   }
 
-  async findGate(): Promise<(() => void) | undefined> {
-    return this.passGate;
+  async findHostSignIn(): Promise<(() => void) | undefined> {
+    return this.openHostSignIn;
   }
 
   openLink(address: string): void {
@@ -118,7 +118,7 @@ export class FakeDevice implements Device {
     this.savedFiles.push(file);
   }
 
-  async sendFile(file: File, letter: Letter): Promise<boolean> {
+  async sendFile(file: File, letter: Mail): Promise<boolean> {
     if (this.canSendFiles) this.sentFiles.push({ file, letter });
     return this.canSendFiles;
   }
@@ -139,7 +139,7 @@ export class FakeDevice implements Device {
 }
 
 class FakePush implements PushService {
-  owner: DeviceIdentity = {
+  identity: DeviceIdentity = {
     platform: "android",
     model: "Test Phone",
     serial: "S-1",
@@ -148,18 +148,18 @@ class FakePush implements PushService {
   };
   /** The notifications that are visible outside of the client. */
   notices: readonly Notice[] = [];
-  questions = 0;
+  permissionRequests = 0;
 
   async register(): Promise<string> {
     return "token";
   }
 
-  async listen({ listen, hear }: Listening, signal: AbortSignal): Promise<void> {
-    for await (const message of listen(signal)) hear(message);
+  async listen({ listen, onMessage }: SharedEventStream, signal: AbortSignal): Promise<void> {
+    for await (const message of listen(signal)) onMessage(message);
   }
 
   askPermission(): void {
-    this.questions += 1;
+    this.permissionRequests += 1;
   }
 
   async notify(notice: Notice): Promise<void> {
@@ -171,13 +171,13 @@ class FakePush implements PushService {
   }
 }
 
-class FakeTexts {
-  readonly changes: Device["textChanges"] = new Events();
+class FakeTextStorage {
+  readonly changes: Device["textStorageChanges"] = new EventEmitter();
   readonly #texts: Map<string, string>;
   /** All pages that share this storage. */
-  readonly #pages: Set<FakeTexts>;
+  readonly #pages: Set<FakeTextStorage>;
 
-  constructor(sibling?: FakeTexts) {
+  constructor(sibling?: FakeTextStorage) {
     this.#texts = sibling ? sibling.#texts : new Map();
     this.#pages = sibling ? sibling.#pages : new Set();
     this.#pages.add(this);
@@ -205,8 +205,8 @@ class FakeTexts {
   }
 }
 
-class FakePage implements Page {
-  readonly moved = new Events<{ moved: [] }>();
+class FakePage implements BrowserPage {
+  readonly moved = new EventEmitter<{ moved: [] }>();
   address = "https://client.test/";
   reloads = 0;
   #entries: { state: HistoryState | null; hash: string }[] = [{ state: null, hash: "" }];
@@ -263,8 +263,8 @@ function fakeStore(): AsyncStore {
   };
   return {
     change,
-    revise: async (key, work) => change(work(values.get(key))),
-    protect: async () => {},
+    update: async (key, work) => change(work(values.get(key))),
+    requestPersistence: async () => {},
     getItem: async <Value>(key: string) => values.get(key) as Value | undefined,
     setItem: async (key, value) => void values.set(key, copy(value)),
     removeItem: async (key) => void values.delete(key),

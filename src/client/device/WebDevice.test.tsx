@@ -39,11 +39,11 @@ test("pages that revise the same value at once lose nothing of each other", asyn
   const add = (names: unknown, name: number) =>
     new Map([["test-names", [...((names as number[]) ?? []), name]]]);
   await Promise.all(
-    stores.map((store, index) => store.revise("test-names", (names) => add(names, index))),
+    stores.map((store, index) => store.update("test-names", (names) => add(names, index))),
   );
   expect(await stores[0]?.getItem("test-names")).toHaveLength(3);
 
-  const refused = stores[0]?.revise(
+  const refused = stores[0]?.update(
     "test-names",
     () =>
       new Map<string, unknown>([
@@ -56,9 +56,9 @@ test("pages that revise the same value at once lose nothing of each other", asyn
 });
 
 test("a page that comes back by the browser's history hears what others have written meanwhile", () => {
-  const { textChanges } = webDevice();
+  const { textStorageChanges } = webDevice();
   const heard: string[] = [];
-  textChanges.on("changed", (key) => heard.push(key));
+  textStorageChanges.on("changed", (key) => heard.push(key));
   localStorage.setItem("test-old", "1");
   dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true }));
   localStorage.setItem("test-new", "1");
@@ -75,7 +75,7 @@ test("prescribed settings are given once for each change, and not kept", async (
   prescribe("sesame");
   const { managedSettings } = webDevice();
   expect(await managedSettings.read()).toEqual({ password: "sesame" });
-  await managedSettings.applied();
+  await managedSettings.markApplied();
   prescribe("sesame");
   expect(await managedSettings.read()).toBeUndefined();
   expect(JSON.stringify(localStorage)).not.toContain("sesame");

@@ -1,20 +1,27 @@
-import { Events } from "../../shared/core/Events.ts";
-import { within } from "../../shared/core/inTime.ts";
-import { isPage } from "../../shared/core/isPage.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import { isHtmlPage } from "../../shared/core/isHtmlPage.ts";
 import { isObject, parseJson } from "../../shared/core/json.ts";
 import { isSafeLink } from "../../shared/core/links.ts";
 import { log } from "../../shared/core/log.ts";
-import type { TextStorage } from "../../shared/core/Shelf.ts";
-import { seenPart } from "../../shared/ui/floating/seenPart.ts";
-import { saveFile } from "../../shared/ui/saveFile.ts";
-import type { Device, Letter, ManagedSettings, Page, Position, Shared } from "./Device.ts";
+import type { TextStorage } from "../../shared/core/RecordStore.ts";
+import { waitAtMost } from "../../shared/core/withTimeout.ts";
+import { downloadFile } from "../../shared/ui/downloadFile.ts";
+import { getVisibleArea } from "../../shared/ui/floating/getVisibleArea.ts";
+import type {
+  BrowserPage,
+  Device,
+  Mail,
+  ManagedSettings,
+  Position,
+  SharedContent,
+} from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
-import { findGate } from "./findGate.ts";
+import { encryptedSecrets } from "./encryptedSecrets.ts";
+import { findGate as findHostSignIn } from "./findGate.ts";
 import type { HistoryState } from "./HistoryState.ts";
 import { findOlderTexts } from "./olderStorage.ts";
-import { sealedSecrets } from "./sealedSecrets.ts";
-import { openSignInWindow, takeReturn } from "./signInWindow.ts";
-import { inTurn } from "./turns.ts";
+import { openSignInWindow, takeReturn as takeReturnAddress } from "./signInWindow.ts";
+import { inTurn as runExclusively } from "./turns.ts";
 import { webPush } from "./webPush.ts";
 import { asyncStore, textChanges, textStorage } from "./webStorage.ts";
 
@@ -42,7 +49,7 @@ export function webDevice(): Device {
   return {
     isPhone: Math.min(screen.width, screen.height) < TABLET_WIDTH_PX,
     get pageWidth() {
-      return seenPart().width;
+      return getVisibleArea().width;
     },
     app: {
       version: __APP_VERSION__,
@@ -53,28 +60,28 @@ export function webDevice(): Device {
       customViewScripts: readAddresses(import.meta.env.VITE_CUSTOM_VIEW_SCRIPTS || "charts.js"),
     },
     fetch: (request) => fetch(request),
-    texts,
-    pageTexts: textStorage(() => sessionStorage),
-    textChanges: textChanges(),
-    inTurn,
+    textStorage: texts,
+    tabStorage: textStorage(() => sessionStorage),
+    textStorageChanges: textChanges(),
+    runExclusively,
     store,
-    secrets: globalThis.isSecureContext ? sealedSecrets(store) : undefined,
+    secrets: globalThis.isSecureContext ? encryptedSecrets(store) : undefined,
     page: browserPage(),
-    life: browserLife(),
+    lifecycle: browserLife(),
     errors: browserErrors(),
     push: webPush(texts),
     biometrics: undefined,
     rootDetector: undefined,
     position: navigator.geolocation && { locate },
-    openPlace: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
+    openInMapsApp: makePlaceOpener(import.meta.env.VITE_MAPS_ADDRESS),
     managedSettings: readManagedSettings(texts),
     openSignInWindow,
-    takeReturn,
-    findGate,
+    takeReturnAddress,
+    findHostSignIn,
     openLink: (address) => {
       if (isSafeLink(address)) window.open(address, "_blank", "noopener");
     },
-    saveFile: async (file) => saveFile(file),
+    saveFile: async (file) => downloadFile(file),
     sendFile,
     share: "share" in navigator ? share : undefined,
     copyText: navigator.clipboard && copyText,
@@ -99,7 +106,7 @@ function locate(): Promise<Position | undefined> {
 }
 
 /** Android opens its own maps app. On other systems, a web page shows the place, if the build names one. */
-function makePlaceOpener(page = ""): Device["openPlace"] {
+function makePlaceOpener(page = ""): Device["openInMapsApp"] {
   const isAndroid = /android/i.test(navigator.userAgent);
   if (!isAndroid && !isSafeLink(page)) return undefined;
   return ({ latitude, longitude }) => {
@@ -114,8 +121,8 @@ function readAddresses(setting = ""): readonly string[] {
   return setting.split(" ").filter(Boolean);
 }
 
-function browserPage(): Page {
-  const moved = new Events<{ moved: [] }>();
+function browserPage(): BrowserPage {
+  const moved = new EventEmitter<{ moved: [] }>();
   // The length of the history after the client's last change. Pages in frames add their own entries, which
   // remain when the frame is gone.
   let { length } = history;
@@ -167,8 +174,8 @@ function replaceEntry(state: HistoryState | null, hash: string): void {
   }
 }
 
-function browserLife(): Device["life"] {
-  const life: Device["life"] = new Events();
+function browserLife(): Device["lifecycle"] {
+  const life: Device["lifecycle"] = new EventEmitter();
   document.addEventListener("visibilitychange", () => {
     life.fireEvent(document.hidden ? "pause" : "resume");
   });
@@ -179,7 +186,7 @@ function browserLife(): Device["life"] {
 }
 
 function browserErrors(): Device["errors"] {
-  const errors: Device["errors"] = new Events();
+  const errors: Device["errors"] = new EventEmitter();
   // For errors in scripts from other origins, browsers provide only the message.
   addEventListener("error", ({ error, message }) => errors.fireEvent("uncaught", error ?? message));
   addEventListener("unhandledrejection", ({ reason }) => errors.fireEvent("uncaught", reason));
@@ -190,11 +197,11 @@ function browserErrors(): Device["errors"] {
  * Browsers can't attach a file to a mail, but many can pass it to the system's share dialog. There, the user
  * must enter the address, so the text contains it.
  */
-async function sendFile(file: File, { to, subject, text }: Letter): Promise<boolean> {
+async function sendFile(file: File, { to, subject, text }: Mail): Promise<boolean> {
   return share({ subject, text: [text, to].filter(Boolean).join("\n"), file });
 }
 
-async function share({ subject, text, file }: Shared): Promise<boolean> {
+async function share({ subject, text, file }: SharedContent): Promise<boolean> {
   const shared = { title: subject, ...(text && { text }), ...(file && { files: [file] }) };
   try {
     if (!navigator.canShare?.(shared)) return false;
@@ -249,13 +256,13 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
     async read() {
       try {
         const asked = globalThis.managedSettings;
-        found = (asked && (await within(MANAGED_SETTINGS_TIMEOUT_MS, asked))) ?? "";
+        found = (asked && (await waitAtMost(MANAGED_SETTINGS_TIMEOUT_MS, asked))) ?? "";
         if (found === "" || fingerprint(found) === texts.getItem(appliedKey)) {
           return undefined;
         }
         const settings = parseJson(found);
         // If the file doesn't exist, some hosts send an HTML page instead.
-        if (settings === undefined && !isPage(found))
+        if (settings === undefined && !isHtmlPage(found))
           log.warn("managed-settings.json is no JSON in UTF-8, and counts for nothing");
         const prescribed = isObject(settings) ? settings.loginSettings : undefined;
         return isObject(prescribed) ? prescribed : undefined;
@@ -263,7 +270,7 @@ function readManagedSettings(texts: TextStorage): ManagedSettings {
         return undefined;
       }
     },
-    async applied() {
+    async markApplied() {
       texts.setItem(appliedKey, fingerprint(found));
     },
   };

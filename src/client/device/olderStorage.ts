@@ -1,7 +1,7 @@
 import { promisifyRequest } from "idb-keyval";
-import { within } from "../../shared/core/inTime.ts";
 import { log } from "../../shared/core/log.ts";
-import { ownPath } from "./ownPath.ts";
+import { waitAtMost } from "../../shared/core/withTimeout.ts";
+import { clientPath } from "./clientPath.ts";
 
 /**
  * Set if there is a client at the root of the host. Values without a path in their name then belong to that
@@ -9,9 +9,9 @@ import { ownPath } from "./ownPath.ts";
  */
 const ROOT_KEY = "orvane-root";
 /** Every older client that has stored anything important has stored at least one of these values. */
-const WRITTEN = ["serverURL", "offline-folders"];
+const KNOWN_KEYS = ["serverURL", "offline-folders"];
 /** The database of another app may not open as long as that app's pages are open. */
-const OPENING_PATIENCE_MS = 5000;
+const OPENING_TIMEOUT_MS = 5000;
 
 /**
  * Returns the texts of older versions, which had no path in their names. Undefined if they belong to another
@@ -19,7 +19,7 @@ const OPENING_PATIENCE_MS = 5000;
  */
 export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
   try {
-    if (ownPath() !== "") return localStorage.getItem(ROOT_KEY) ? undefined : localStorage;
+    if (clientPath() !== "") return localStorage.getItem(ROOT_KEY) ? undefined : localStorage;
     localStorage.setItem(ROOT_KEY, "true");
   } catch (error) {
     log.debug("The browser keeps no texts for this page", error);
@@ -32,7 +32,7 @@ export function findOlderTexts(): Pick<Storage, "getItem"> | undefined {
  * used other names, so the database is recognised by its contents.
  */
 export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
-  const path = ownPath();
+  const path = clientPath();
   if (path !== "" && !findOlderTexts()) return new Map();
   const present = (await indexedDB.databases?.()) ?? [];
   const names = new Set(["orvane", ...present.map(({ name = "" }) => name)]);
@@ -47,7 +47,7 @@ export async function readOlderValues(): Promise<ReadonlyMap<string, unknown>> {
 /** Returns undefined if the database doesn't belong to a client. */
 async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | undefined> {
   const opening = openExisting(name);
-  const database = await within(OPENING_PATIENCE_MS, opening);
+  const database = await waitAtMost(OPENING_TIMEOUT_MS, opening);
   if (!database) {
     void opening.then((late) => late?.close());
     return undefined;
@@ -56,7 +56,7 @@ async function readValues(name: string): Promise<ReadonlyMap<string, unknown> | 
     for (const part of database.objectStoreNames) {
       const values = database.transaction(part).objectStore(part);
       const keys = (await promisifyRequest(values.getAllKeys())).map(String);
-      if (!WRITTEN.some((key) => keys.includes(key))) continue;
+      if (!KNOWN_KEYS.some((key) => keys.includes(key))) continue;
       const kept = await promisifyRequest(values.getAll());
       return new Map(keys.map((key, index) => [key, kept[index]]));
     }

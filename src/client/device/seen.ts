@@ -1,30 +1,32 @@
-const lockOf = (line: string) => `orvane seen ${line}`;
+const lockNameOf = (line: string) => `orvane seen ${line}`;
 
 /**
- * While this tab is visible, `isClientSeen` returns true in all tabs with the same `line`. The `line` names
+ * While this tab is visible, `isAnyTabVisible` returns true in all tabs with the same `line`. The `line` names
  * the user and the data set whose alerts a tab gets.
  */
-export async function tellWhenSeen(line: string, signal: AbortSignal): Promise<void> {
+export async function announceVisibility(line: string, signal: AbortSignal): Promise<void> {
   // Locks are not available on plain HTTP pages.
   const { locks } = navigator;
   while (locks && !signal.aborted) {
-    await visibility(true, signal);
-    await locks.request(lockOf(line), { mode: "shared" }, () => visibility(false, signal));
+    await waitForVisibility(true, signal);
+    await locks.request(lockNameOf(line), { mode: "shared" }, () =>
+      waitForVisibility(false, signal),
+    );
   }
 }
 
 /** Whether any tab with this `line` is visible. */
-export async function isClientSeen(line: string): Promise<boolean> {
+export async function isAnyTabVisible(line: string): Promise<boolean> {
   if (!document.hidden) return true;
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  return held.some(({ name }) => name === lockOf(line));
+  return held.some(({ name }) => name === lockNameOf(line));
 }
 
 /**
  * Settles as soon as the page is visible, or hidden if `isSeen` is false. Also settles when the signal
  * aborts.
  */
-export function visibility(isSeen: boolean, signal?: AbortSignal): Promise<void> {
+export function waitForVisibility(isSeen: boolean, signal?: AbortSignal): Promise<void> {
   const settled = new AbortController();
   return new Promise((resolve) => {
     const look = () => {

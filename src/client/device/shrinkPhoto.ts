@@ -1,9 +1,9 @@
 import { log } from "../../shared/core/log.ts";
-import { drawWithin } from "../../shared/ui/drawWithin.ts";
+import { drawImageToCanvas } from "../../shared/ui/drawImageToCanvas.ts";
 
 const JPEG = "image/jpeg";
 /** Enough to read a price tag. The photos of phones have up to ten times as many bytes. */
-const MOST_PIXELS = 4_000_000;
+const MAX_PIXELS = 4_000_000;
 const QUALITY = 0.8;
 
 /**
@@ -17,7 +17,7 @@ export async function shrinkPhoto(photo: File): Promise<File> {
     const picture = new Image();
     picture.src = address;
     await picture.decode();
-    const canvas = drawWithin(picture, MOST_PIXELS);
+    const canvas = drawImageToCanvas(picture, MAX_PIXELS);
     const drawn = await new Promise<Blob | null>((resolve) => {
       canvas.toBlob(resolve, JPEG, QUALITY);
     });

@@ -11,7 +11,7 @@ const WINDOW_CHECK_MS = 200;
 const WINDOW_CHECKS = 5;
 const LEAVING_TIMEOUT_MS = 15_000;
 /** If the user isn't back after this time, they have closed the client while they were at the service. */
-const LONGEST_VISIT_MS = 86_400_000;
+const MAX_VISIT_MS = 86_400_000;
 /**
  * Under this key, `signed-in.html` finds the name of its window. It sends the address at which the user has
  * come back to the channel with that name. If the service has replaced the client's own page, `localStorage`
@@ -25,10 +25,10 @@ const SIGN_IN_NAME = "orvane-signed-in";
  */
 export function openSignInWindow(text: string): SignInWindow | undefined {
   const isInstalled = matchMedia("(display-mode: standalone)").matches;
-  return isInstalled ? leaveForSignIn() : openBeside(text);
+  return isInstalled ? replacePageForSignIn() : openPopup(text);
 }
 
-function openBeside(text: string): SignInWindow | undefined {
+function openPopup(text: string): SignInWindow | undefined {
   const opened = window.open("about:blank", "_blank", "popup,width=480,height=720");
   if (!opened) return undefined;
   opened.document.body.textContent = text;
@@ -41,8 +41,8 @@ function openBeside(text: string): SignInWindow | undefined {
     close: () => opened.close(),
     visit: async (address, signal) => {
       opened.location.href = address;
-      void watch(opened, signal).then(leave);
-      return returnBy(channel, signal);
+      void waitUntilClosed(opened, signal).then(leave);
+      return waitForReturn(channel, signal);
     },
   };
 }
@@ -56,10 +56,10 @@ function expectLeaving() {
   return { left, leave };
 }
 
-function leaveForSignIn(): SignInWindow {
+function replacePageForSignIn(): SignInWindow {
   const { left, leave } = expectLeaving();
   return {
-    takesPage: true,
+    replacesPage: true,
     left,
     close: () => {},
     visit: (address, signal) =>
@@ -74,7 +74,10 @@ function leaveForSignIn(): SignInWindow {
           else resolve(returned);
         };
         addEventListener("pageshow", comeBack, { signal });
-        localStorage.setItem(ownName() ?? nameWindow(window), JSON.stringify(notePlace()));
+        localStorage.setItem(
+          storedWindowName() ?? nameWindow(window),
+          JSON.stringify(prepareReturn()),
+        );
         location.replace(address);
         // If the service can't be reached, some browsers stay on this page.
         setTimeout(leave, LEAVING_TIMEOUT_MS);
@@ -86,7 +89,7 @@ function leaveForSignIn(): SignInWindow {
  * Returns how to go back to the current history entry. Adds a copy of this entry, which the service's page
  * will replace. The copy is always the last entry, so the length of the history shows its position.
  */
-function notePlace(): object {
+function prepareReturn(): object {
   const { state } = history;
   history.pushState(state, "");
   return {
@@ -100,7 +103,7 @@ function notePlace(): object {
 export function takeReturn(): string | undefined {
   try {
     forgetAbandoned();
-    const name = ownName();
+    const name = storedWindowName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
     // Without this note, `signed-in.html` doesn't store an address. Therefore, a late one can't sign anyone
@@ -119,7 +122,7 @@ function forgetAbandoned(): void {
   for (const [name, note] of Object.entries(localStorage)) {
     if (!name.startsWith(`${SIGN_IN_NAME} `)) continue;
     const { time } = toObject(parseJson(note));
-    if (!(Date.now() - Number(time) < LONGEST_VISIT_MS)) localStorage.removeItem(name);
+    if (!(Date.now() - Number(time) < MAX_VISIT_MS)) localStorage.removeItem(name);
   }
 }
 
@@ -127,7 +130,7 @@ function forgetAbandoned(): void {
  * A window's name never changes. A page that the browser restores from its history may still see the old
  * `sessionStorage`. It doesn't see what other pages of the window have written since.
  */
-function ownName(): string | null {
+function storedWindowName(): string | null {
   return sessionStorage.getItem(SIGN_IN_NAME);
 }
 
@@ -149,7 +152,7 @@ function nameWindow(named: Window): string {
  * Settles when the window seems to be closed. If a service hides its window from the client, that window
  * seems closed, too. But then, it has the focus, and not this page.
  */
-function watch(opened: Window, signal: AbortSignal): Promise<void> {
+function waitUntilClosed(opened: Window, signal: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
     let checksClosed = 0;
     const timer = setInterval(() => {
@@ -161,7 +164,7 @@ function watch(opened: Window, signal: AbortSignal): Promise<void> {
   });
 }
 
-function returnBy(channelName: string, signal: AbortSignal): Promise<string | undefined> {
+function waitForReturn(channelName: string, signal: AbortSignal): Promise<string | undefined> {
   return new Promise((resolve) => {
     const channel = new BroadcastChannel(channelName);
     const end = (address?: string) => {

@@ -7,7 +7,7 @@
  * Browsers store no more history entries than this. Once there are so many, their number no longer shows a
  * position.
  */
-const MOST_STEPS = 50;
+const MAX_HISTORY_LENGTH = 50;
 const WAY_BACK_TIMEOUT_MS = 2000;
 
 const { href } = location;
@@ -40,7 +40,7 @@ function goBack({ position, address, state }: NonNullable<typeof wayBack>): void
     history.replaceState(state, "", address);
     location.reload();
   };
-  const isFull = history.length >= MOST_STEPS;
+  const isFull = history.length >= MAX_HISTORY_LENGTH;
   if (!isFull) history.go(position - history.length);
   // A service can change the number of history entries. If `history.go` had no effect, the client starts
   // here.

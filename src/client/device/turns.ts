@@ -1,13 +1,13 @@
 /** How often a tab reports that it is working. Hidden tabs can't do this more often. */
-const SIGN_OF_LIFE_MS = 1000;
+const HEARTBEAT_INTERVAL_MS = 1000;
 /**
  * If the working tab reports nothing for this time, the device may have suspended it. The next tab then
  * starts without waiting for it.
  */
-const PATIENCE_MS = 5000;
+const HEARTBEAT_TIMEOUT_MS = 5000;
 
 /** Locks are not available on plain HTTP pages, nor if the browser doesn't let the page store anything. */
-export async function canTakeTurns(): Promise<boolean> {
+export async function canUseLocks(): Promise<boolean> {
   try {
     return (await navigator.locks?.query()) !== undefined;
   } catch {
@@ -17,17 +17,17 @@ export async function canTakeTurns(): Promise<boolean> {
 
 /** Does the work while no other tab does work with the same name, however long that takes. */
 export async function inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-  if (!(await canTakeTurns())) return work();
+  if (!(await canUseLocks())) return work();
   const tabs = new BroadcastChannel(name);
   const waiting = new AbortController();
-  const wait = () => setTimeout(() => waiting.abort(), PATIENCE_MS);
+  const wait = () => setTimeout(() => waiting.abort(), HEARTBEAT_TIMEOUT_MS);
   let patience = wait();
   tabs.addEventListener("message", () => {
     clearTimeout(patience);
     patience = wait();
   });
   const workAloud = async () => {
-    const signs = setInterval(() => tabs.postMessage("at work"), SIGN_OF_LIFE_MS);
+    const signs = setInterval(() => tabs.postMessage("at work"), HEARTBEAT_INTERVAL_MS);
     return work().finally(() => clearInterval(signs));
   };
   try {

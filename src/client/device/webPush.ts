@@ -1,17 +1,17 @@
 import { log } from "../../shared/core/log.ts";
-import type { TextStorage } from "../../shared/core/Shelf.ts";
+import type { TextStorage } from "../../shared/core/RecordStore.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import type { Notice, PushService } from "./Device.ts";
 import { describeBrowser } from "./describeBrowser.ts";
-import { keepText } from "./keepText.ts";
-import { listenForAll } from "./listenForAll.ts";
-import { isClientSeen, tellWhenSeen } from "./seen.ts";
+import { saveText } from "./saveText.ts";
+import { announceVisibility, isAnyTabVisible } from "./seen.ts";
+import { shareEventStream } from "./shareEventStream.ts";
 
 const TOKEN_KEY = "registrationId";
 
 /** In a browser, the page itself receives the alerts from the server. The browser only shows them. */
 export function webPush(texts: TextStorage): PushService {
-  const token = keepToken(texts);
+  const token = getOrCreateToken(texts);
   const { os, browserName } = describeBrowser(navigator.userAgent, navigator.maxTouchPoints > 0);
   const shown = new Set<Notification>();
   /** Identifies the user and the data set whose alerts this page gets. Other tabs may have others. */
@@ -27,15 +27,15 @@ export function webPush(texts: TextStorage): PushService {
     if (isOwn && !data.isQuestion) location.hash = data.hash;
   });
   return {
-    owner: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
+    identity: { platform: os, model: browserName, serial: "", uuid: token, isVirtual: false },
     register: async () => token,
     listen: async (listening, signal) => {
       line = listening.name;
       const ended = new AbortController();
-      tellWhenSeen(line, ended.signal).catch((error) =>
+      announceVisibility(line, ended.signal).catch((error) =>
         log.warn("Other tabs don't know of this one", error),
       );
-      await listenForAll(listening, signal).finally(() => ended.abort());
+      await shareEventStream(listening, signal).finally(() => ended.abort());
     },
     askPermission: () => {
       // iOS suspends apps in the background, so the client could not show any notifications.
@@ -47,7 +47,7 @@ export function webPush(texts: TextStorage): PushService {
     notify: async (notice) => {
       if (globalThis.Notification?.permission !== "granted") return;
       try {
-        if (await isClientSeen(line)) return;
+        if (await isAnyTabVisible(line)) return;
         const worker = await findWorker();
         const options = optionsOf(notice, tagOf(notice.hash));
         if (worker) await worker.showNotification(notice.title, options);
@@ -68,11 +68,11 @@ export function webPush(texts: TextStorage): PushService {
 }
 
 /** Returns the token with which the server identifies this browser. It is created once and then stored. */
-function keepToken(texts: TextStorage): string {
+function getOrCreateToken(texts: TextStorage): string {
   const kept = texts.getItem(TOKEN_KEY);
   if (kept) return kept;
   const token = uuid();
-  keepText(texts, TOKEN_KEY, token);
+  saveText(texts, TOKEN_KEY, token);
   return token;
 }
 

@@ -1,21 +1,21 @@
 import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb-keyval";
-import { Events } from "../../shared/core/Events.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import { log } from "../../shared/core/log.ts";
-import type { TextStorage } from "../../shared/core/Shelf.ts";
+import type { TextStorage } from "../../shared/core/RecordStore.ts";
+import { clientPath } from "./clientPath.ts";
 import type { AsyncStore, Device } from "./Device.ts";
 import { readOlderValues } from "./olderStorage.ts";
-import { ownPath } from "./ownPath.ts";
 
 /** The first page waits for the database, but no longer than this. */
 const DATABASE_TIMEOUT_MS = 3000;
-const PASSING_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
+const TEMPORARY_ERRORS = new Set(["InvalidStateError", "UnknownError"]);
 
 /**
  * `open` is a function, because even reading `localStorage` throws if the browser doesn't let this page store
  * anything.
  */
 export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem">): TextStorage {
-  const path = ownPath();
+  const path = clientPath();
   try {
     const texts = open();
     return {
@@ -32,9 +32,9 @@ export function textStorage(open: () => Storage, older?: Pick<Storage, "getItem"
   }
 }
 
-export function textChanges(): Device["textChanges"] {
-  const changes: Device["textChanges"] = new Events();
-  const path = ownPath();
+export function textChanges(): Device["textStorageChanges"] {
+  const changes: Device["textStorageChanges"] = new EventEmitter();
+  const path = clientPath();
   const tell = (key: string | null) => {
     if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
   };
@@ -62,7 +62,7 @@ function readTexts(): Map<string, string> {
 
 /** Some browsers never report that they can't open a database. Therefore, there is a timeout. */
 function openDatabase(): UseStore {
-  const store = createStore(`orvane${ownPath()}`, "values");
+  const store = createStore(`orvane${clientPath()}`, "values");
   let hasAnswered = false;
   let isOpen = false;
   const opened = Promise.race([
@@ -71,7 +71,7 @@ function openDatabase(): UseStore {
       .then(() => store("readonly", (values) => promisifyRequest(values.count())))
       .then((count) => {
         hasAnswered = true;
-        return count === 0 ? takeOver(store) : undefined;
+        return count === 0 ? copyOlderValues(store) : undefined;
       })
       .then(() => {
         isOpen = true;
@@ -94,10 +94,10 @@ function openDatabase(): UseStore {
 }
 
 /** When the client creates its own database, copies the data of older versions into it. */
-async function takeOver(store: UseStore): Promise<void> {
+async function copyOlderValues(store: UseStore): Promise<void> {
   try {
     const older = await readOlderValues();
-    if (older.size > 0) await store("readwrite", (values) => write(values, older));
+    if (older.size > 0) await store("readwrite", (values) => writeChanges(values, older));
   } catch (error) {
     log.warn("What an earlier client kept can't be taken over", error);
   }
@@ -111,7 +111,7 @@ export function asyncStore(): AsyncStore {
     try {
       return await work();
     } catch (error) {
-      if (!(error instanceof DOMException && PASSING_ERRORS.has(error.name))) throw error;
+      if (!(error instanceof DOMException && TEMPORARY_ERRORS.has(error.name))) throw error;
       store = openDatabase();
       return work();
     }
@@ -127,15 +127,16 @@ export function asyncStore(): AsyncStore {
           return (await promisifyRequest(values.getAllKeys(range))).map(String);
         }),
       ),
-    change: (changes) => retrying(() => store("readwrite", (values) => write(values, changes))),
-    revise: (key, work) =>
+    change: (changes) =>
+      retrying(() => store("readwrite", (values) => writeChanges(values, changes))),
+    update: (key, work) =>
       retrying(() =>
         store("readwrite", async (values) => {
           const kept = await promisifyRequest(values.get(key));
-          return write(values, work(kept));
+          return writeChanges(values, work(kept));
         }),
       ),
-    protect: async () => {
+    requestPersistence: async () => {
       // `navigator.storage` is not available on plain HTTP pages. Browsers may also refuse the request.
       await navigator.storage?.persist().catch(() => false);
     },
@@ -143,7 +144,10 @@ export function asyncStore(): AsyncStore {
 }
 
 /** Writes either all changes or none. */
-function write(values: IDBObjectStore, changes: ReadonlyMap<string, unknown>): Promise<void> {
+function writeChanges(
+  values: IDBObjectStore,
+  changes: ReadonlyMap<string, unknown>,
+): Promise<void> {
   const { transaction } = values;
   try {
     for (const [key, value] of changes) {

@@ -1,30 +1,30 @@
-import { compareNames } from "../../shared/core/fold.ts";
+import { compareNames } from "../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import type { Features } from "../connection/Features.ts";
-import type { AskForMembers, Member } from "../member-picker/MemberList.ts";
+import type { LoadMembers, Member } from "../member-picker/MemberList.ts";
 import { MemberPicker } from "../member-picker/MemberPicker.ts";
-import { ALL_MEMBERS, type Chosen, type Filter } from "../widgets/Filter.ts";
+import { ALL_MEMBERS, type Filter, type FilterSelection } from "../widgets/Filter.ts";
 import {
   type AskServer,
-  askByPages,
-  askFromStart,
-  type FilterPlace,
-  learnExclusion,
-  offerOptions,
+  createCumulativeLoader,
+  createOptionLoader,
+  createPagedLoader,
+  detectExclusion,
+  type FilterOwner,
   toFilterMember,
   toMembers,
 } from "./askForMembers.ts";
 
-export interface Setting {
+export interface FilterChoiceContext {
   readonly texts: Texts;
   readonly features: Features;
   readonly isReadOnly: boolean;
   /** Sends a request about the members of a filter, together with the choices in the other filters. */
   readonly ask: (...question: [...Parameters<AskServer>, FilterChoice]) => ReturnType<AskServer>;
-  readonly findPlace: () => FilterPlace;
+  readonly findOwner: () => FilterOwner;
 }
 
 /**
@@ -32,7 +32,7 @@ export interface Setting {
  * the panel.
  */
 export class FilterChoice implements PanelPage {
-  readonly #setting: Setting;
+  readonly #context: FilterChoiceContext;
   readonly name = "filterCollection";
   /** The filter without the user's changes. */
   readonly filter: Filter;
@@ -45,36 +45,39 @@ export class FilterChoice implements PanelPage {
    * The filter is new, and its collection was saved as one that excludes its members. The client must not
    * request the exclusion again, because a server could take that for the opposite.
    */
-  #leavesOut = false;
+  #isSavedAsExcluding = false;
 
-  constructor(filter: Filter, setting: Setting, isNew = false) {
+  constructor(filter: Filter, setting: FilterChoiceContext, isNew = false) {
     const { features, texts } = setting;
-    const { collection, isOfMembers, isOld } = filter;
+    const { collection, isMemberFilter, hasOldFormat } = filter;
     // Without `globalFilterSets`, requests have no field for excluded members.
     const canExclude =
-      (isOfMembers || collection !== undefined) &&
+      (isMemberFilter || collection !== undefined) &&
       features.hasFeature("excludeFilters") &&
       features.hasFeature("globalFilterSets");
-    this.#setting = setting;
+    this.#context = setting;
     this.filter = filter;
     this.isNew = isNew;
     this.picker = new MemberPicker(() => texts, {
       title: (collection && filter.displayText) || this.plainTitle,
-      ask: this.#makeQuestion(),
-      selected: collection ? undefined : readChosen(filter, texts),
-      isSelectedPartial: collection !== undefined || (isOfMembers && !isOld && !filter.knowsAll),
-      unnamedCount: Math.max(0, (filter.memberCount ?? 0) - filter.chosen.length),
+      loadMembers: this.#createMemberLoader(),
+      selected: collection ? undefined : initialMembersOf(filter, texts),
+      isSelectedPartial:
+        collection !== undefined || (isMemberFilter && !hasOldFormat && !filter.knowsAll),
+      unnamedCount: Math.max(0, (filter.memberCount ?? 0) - filter.chosenMembers.length),
       selectedFormat: texts.IDS_ST_SELECTED_LINE,
       allName:
-        isOld && isOfMembers ? nameAll(filter.properties?.availableMembers, texts) : undefined,
+        hasOldFormat && isMemberFilter
+          ? allMembersLabel(filter.properties?.availableMembers, texts)
+          : undefined,
       isExcluded: canExclude ? filter.isExcluded : undefined,
       isReadOnly: this.isReadOnly || collection !== undefined,
-      canTurn: !this.isReadOnly,
-      isSingle: !isOfMembers,
-      canClear: isOld && isOfMembers,
+      canChangeExclusion: !this.isReadOnly,
+      isSingle: !isMemberFilter,
+      canClear: hasOldFormat && isMemberFilter,
     });
     this.picker.header.allowSearch =
-      isOfMembers && !this.isReadOnly && features.hasFeature("filterMemberSearch");
+      isMemberFilter && !this.isReadOnly && features.hasFeature("filterMemberSearch");
     observeFields(this);
   }
 
@@ -90,7 +93,7 @@ export class FilterChoice implements PanelPage {
 
   get isReadOnly(): boolean {
     // This filter follows the focused member of another widget, so it can only be changed there.
-    return this.#setting.isReadOnly || this.filter.group === "widgetLinking";
+    return this.#context.isReadOnly || this.filter.group === "widgetLinking";
   }
 
   get isExcluded(): boolean {
@@ -98,8 +101,8 @@ export class FilterChoice implements PanelPage {
   }
 
   /** The collection of a new filter excludes its members, but the user wants to include them. */
-  get isLetIn(): boolean {
-    return this.#leavesOut && !this.isExcluded && !this.isRemoved;
+  get needsInclusion(): boolean {
+    return this.#isSavedAsExcluding && !this.isExcluded && !this.isRemoved;
   }
 
   get isChanged(): boolean {
@@ -126,12 +129,12 @@ export class FilterChoice implements PanelPage {
       : members;
   }
 
-  get passing(): Chosen {
+  get passing(): FilterSelection {
     const { isPartial, members } = this;
     return { members: members.map(toFilterMember), ...this.#rule, isWhole: !isPartial };
   }
 
-  get #rule(): Omit<Chosen, "members" | "isWhole"> {
+  get #rule(): Omit<FilterSelection, "members" | "isWhole"> {
     return { isExcluded: this.isExcluded };
   }
 
@@ -140,14 +143,20 @@ export class FilterChoice implements PanelPage {
    * and undefined if there is nothing to show.
    */
   get pills(): readonly string[] | undefined {
-    const { collection, displayText, displayValue, filterTreeFilter, isOfMembers, isOld } =
-      this.filter;
+    const {
+      collection,
+      displayText,
+      displayValue,
+      filterTreeFilter,
+      isMemberFilter,
+      hasOldFormat,
+    } = this.filter;
     const names = this.members.map(({ name }) => name);
     if (names.length > 0 && !collection) return names;
-    if (isOld && isTextOf("NA_MEMBER_NAME", displayValue)) return [displayValue];
+    if (hasOldFormat && isTranslationOf("NA_MEMBER_NAME", displayValue)) return [displayValue];
     const described = filterTreeFilter?.formulaString || displayText;
     if ((collection || filterTreeFilter) && described) return [described];
-    return isOfMembers ? [] : undefined;
+    return isMemberFilter ? [] : undefined;
   }
 
   /**
@@ -155,9 +164,9 @@ export class FilterChoice implements PanelPage {
    * determines their members again each time.
    */
   get canOpen(): boolean {
-    const { collection, isDynamic, isOfDates, isOfMembers, isOfPrices } = this.filter;
-    const isOpen = isOfMembers || collection || isOfDates || isOfPrices;
-    const isFixed = collection ? this.#setting.isReadOnly : this.isReadOnly;
+    const { collection, isDynamic, isDateFilter, isMemberFilter, isPriceFilter } = this.filter;
+    const isOpen = isMemberFilter || collection || isDateFilter || isPriceFilter;
+    const isFixed = collection ? this.#context.isReadOnly : this.isReadOnly;
     return Boolean(isOpen) && (this.#hasMembers || !(isFixed || isDynamic));
   }
 
@@ -167,16 +176,16 @@ export class FilterChoice implements PanelPage {
   }
 
   get canClear(): boolean {
-    const { isOfMembers, isOld, permissions } = this.filter;
+    const { isMemberFilter, hasOldFormat, permissions } = this.filter;
     const isAllowed = permissions?.edit !== false && !this.isReadOnly;
-    return isOfMembers && !isOld && this.#hasMembers && isAllowed;
+    return isMemberFilter && !hasOldFormat && this.#hasMembers && isAllowed;
   }
 
   /** Whether the user may remove the filter from the dashboard, even while members are chosen. */
   get isRemovable(): boolean {
-    const { isOfDates, isOfPrices, permissions } = this.filter;
-    const isChoice = isOfDates || isOfPrices;
-    return permissions?.remove === true && !isChoice && !this.#setting.isReadOnly;
+    const { isDateFilter, isPriceFilter, permissions } = this.filter;
+    const isChoice = isDateFilter || isPriceFilter;
+    return permissions?.remove === true && !isChoice && !this.#context.isReadOnly;
   }
 
   /** The list of filters only offers to remove a filter when no members are chosen. */
@@ -186,30 +195,30 @@ export class FilterChoice implements PanelPage {
 
   /** Loads the members again, because they can depend on the choices in other filters. */
   open(): void {
-    const { header, list, load, show } = this.picker;
-    show("available");
+    const { header, list, load, showTab } = this.picker;
+    showTab("available");
     // The collection may have been saved with other members since.
-    if (this.filter.collection) this.picker.selection.forget();
+    if (this.filter.collection) this.picker.selection.invalidate();
     const wasSearched = list.text !== "";
-    if (header.showSearchResults) header.clearSearch();
+    if (header.isSearchActive) header.clearSearch();
     const isKnown = this.isReadOnly && !this.filter.collection;
     if (!isKnown && !wasSearched) void load();
   }
 
   clear(): void {
     this.picker.selection.clear();
-    this.picker.show("available");
+    this.picker.showTab("available");
   }
 
   /** Reverts the user's choice of members. */
-  drop(): void {
-    this.picker.selection.drop();
-    this.turn(this.filter.isExcluded);
+  discardChanges(): void {
+    this.picker.selection.revertChanges();
+    this.setExcluded(this.filter.isExcluded);
   }
 
   /** Excludes or includes the chosen members, if the server supports that. */
-  turn(isExcluded: boolean): void {
-    if (this.picker.isExcluded !== undefined) this.picker.exclude(isExcluded);
+  setExcluded(isExcluded: boolean): void {
+    if (this.picker.isExcluded !== undefined) this.picker.setExcluded(isExcluded);
   }
 
   remove(): void {
@@ -223,61 +232,64 @@ export class FilterChoice implements PanelPage {
   applyTo(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
     if (filter.collection) {
-      const isExcluded = this.isExcluded && !this.#leavesOut;
-      return [filter.selecting({ ...filter.passing, ...this.#rule, isExcluded })];
+      const isExcluded = this.isExcluded && !this.#isSavedAsExcluding;
+      return [filter.withSelection({ ...filter.passing, ...this.#rule, isExcluded })];
     }
-    const { texts } = this.#setting;
+    const { texts } = this.#context;
     const { passing } = this;
-    const isAll = passing.members.length === 0 && filter.isOld && filter.isOfMembers;
+    const isAll = passing.members.length === 0 && filter.hasOldFormat && filter.isMemberFilter;
     const all = { name: texts.ALL_MEMBERS_NAME, value: ALL_MEMBERS };
-    return [filter.selecting(isAll ? { ...passing, members: [all] } : passing)];
+    return [filter.withSelection(isAll ? { ...passing, members: [all] } : passing)];
   }
 
-  #makeQuestion(): AskForMembers {
-    const { findPlace, texts } = this.#setting;
+  #createMemberLoader(): LoadMembers {
+    const { findOwner, texts } = this.#context;
     const { filter } = this;
-    const ask: AskServer = (...question) => this.#setting.ask(...question, this);
-    if (filter.isOld) {
-      return askFromStart(ask, filter, {
-        first: filter.isOfPrices ? [withoutPrices(texts)] : [],
+    const ask: AskServer = (...question) => this.#context.ask(...question, this);
+    if (filter.hasOldFormat) {
+      return createCumulativeLoader(ask, filter, {
+        first: filter.isPriceFilter ? [noPricesOption(texts)] : [],
         onAllNamed: (name) => {
-          this.picker.allName = nameAll(name.match(/\d+/)?.[0], texts);
+          this.picker.allName = allMembersLabel(name.match(/\d+/)?.[0], texts);
         },
       });
     }
-    if (!filter.isOfMembers && !filter.collection) return offerOptions(filter);
+    if (!filter.isMemberFilter && !filter.collection) return createOptionLoader(filter);
     // The tree of collections doesn't say whether a collection excludes its members. The list of members
     // does.
     const isUnknown = this.isNew && filter.collection !== undefined;
-    const learn = isUnknown ? learnExclusion(ask, () => this.#showLeftOut()) : ask;
-    return askByPages(learn, filter, findPlace);
+    const learn = isUnknown ? detectExclusion(ask, () => this.#showExclusion()) : ask;
+    return createPagedLoader(learn, filter, findOwner);
   }
 
   /**
    * Shows what the first answer says about excluded members. Later answers are ignored, because the user may
    * have changed the setting by then.
    */
-  #showLeftOut(): void {
-    if (this.#leavesOut) return;
-    this.#leavesOut = true;
-    this.turn(true);
+  #showExclusion(): void {
+    if (this.#isSavedAsExcluding) return;
+    this.#isSavedAsExcluding = true;
+    this.setExcluded(true);
   }
 }
 
-function readChosen({ chosen, isOfMembers, isOfPrices, isOld }: Filter, texts: Texts) {
-  const members = toMembers(chosen);
-  if (isOfMembers) return members;
+function initialMembersOf(
+  { chosenMembers, isMemberFilter, isPriceFilter, hasOldFormat }: Filter,
+  texts: Texts,
+) {
+  const members = toMembers(chosenMembers);
+  if (isMemberFilter) return members;
   const [first] = members;
-  if (isOld && isOfPrices && !first?.hostCode) return [withoutPrices(texts)];
+  if (hasOldFormat && isPriceFilter && !first?.hostCode) return [noPricesOption(texts)];
   return first?.name ? [first] : [];
 }
 
 /** The option to compare no prices, which is always available. */
-function withoutPrices(texts: Texts): Member {
+function noPricesOption(texts: Texts): Member {
   return { hostCode: "", name: texts.EQUIV_NONE_VALUE };
 }
 
-function nameAll(count: unknown, texts: Texts): string {
+function allMembersLabel(count: unknown, texts: Texts): string {
   const isKnown = typeof count === "number" || typeof count === "string";
   return isKnown ? format(texts.ALL_MEMBERS, count) : texts.ALL_MEMBERS_NAME;
 }

@@ -6,8 +6,8 @@ import {
   chart,
   dashboard,
   openSample,
-  settle,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "../dashboard/dashboardFixture.ts";
 import type { Member } from "../member-picker/MemberList.ts";
@@ -35,7 +35,7 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
   started.server.forgetRequests();
   const openPanel = (of = context) => {
     current.interaction.openFilters(of);
-    const panel = current.interaction.cardOf(FilterPanel);
+    const panel = current.interaction.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel did not open.");
     const find = (name: string) => {
       const choice = panel.choices.find(({ title }) => title.includes(name));
@@ -65,14 +65,14 @@ test.each(["standard", "strict"] as const)(
     });
     const openStores = () => {
       dashboard.interaction.openFilters();
-      const filters = dashboard.interaction.cardOf(FilterPanel);
+      const filters = dashboard.interaction.findOpenCard(FilterPanel);
       const stores = filters?.choices.find(({ title }) => title === "Store");
       if (!filters || !stores) throw new Error("There are no stores.");
       filters.open(stores);
       return { panel: filters.panel, stores };
     };
     const first = openStores();
-    await settle();
+    await waitForAnswers();
     const { members } = first.stores.picker.list;
     const [early, listed, ...others] = members;
     if (!early || !listed) throw new Error("There are no members.");
@@ -85,7 +85,7 @@ test.each(["standard", "strict"] as const)(
     await second.panel.apply();
     server.delay("dashboard/getKeyDimMembers", 0);
     const third = openStores();
-    await settle();
+    await waitForAnswers();
     const names = third.stores.picker.selection.members.map(({ name }) => name);
     expect(names.sort()).toEqual([early, ...others].map(({ name }) => name).sort());
     expect(names.length).toBeGreaterThan(20);
@@ -97,18 +97,18 @@ test.each(["standard", "strict", "older"] as const)(
   async (dataSet) => {
     const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
     dashboard.interaction.openFilters();
-    const filters = dashboard.interaction.cardOf(FilterPanel);
+    const filters = dashboard.interaction.findOpenCard(FilterPanel);
     const stores = filters?.choices.find(({ title }) => title === "Store");
     if (!stores) throw new Error("There are no stores.");
     filters?.open(stores);
-    await settle();
+    await waitForAnswers();
     const { header, list, selection, tap } = stores.picker;
     const search = async (text: string, settings = {}) => {
       header.setSearchSettings({ ...header.searchSettings, ...settings });
-      if (!header.searchActivated) header.onEnableSearch();
+      if (!header.isFieldOpen) header.openOrSubmitSearch();
       header.searchText = text;
-      header.onEnableSearch();
-      await settle();
+      header.openOrSubmitSearch();
+      await waitForAnswers();
       return list.members.map(({ name }) => name);
     };
     expect(await search("BERL")).toEqual(["Berlin"]);
@@ -117,7 +117,7 @@ test.each(["standard", "strict", "older"] as const)(
     expect(await search("B", { searchType: "start" })).toEqual(["Berlin", "Bremen", "Bordeaux"]);
     expect(await search("S-11", { viewBy: "1" })).toEqual(["Berlin"]);
     header.clearSearch();
-    await settle();
+    await waitForAnswers();
     expect(list.members.length).toBeGreaterThan(20);
     await filters?.panel.apply();
     expect(selection.members.map(({ name }) => name)).toEqual(["Berlin"]);
@@ -143,7 +143,7 @@ test("chosen members are applied in one request, with their names, and all else 
   expect(panel.isChanged).toBe(false);
   filters.open(find("Store"));
   choose(find("Store"), "Ghent", "Antwerp");
-  panel.back();
+  panel.showPreviousPage();
   expect(find("Store").pills).toEqual(["Antwerp", "Ghent"]);
   prepare("update", { ...answered, filterList: [{ ...region, displayText: "Region: North" }] });
   await panel.apply();
@@ -178,8 +178,8 @@ test("a member that is gone by now no longer filters once the others were looked
   const { filters, panel, find } = openPanel();
   prepare("getKeyDimMembers", { selectedMembers: { records: [] } });
   filters.open(find("Region"));
-  await settle();
-  panel.back();
+  await waitForAnswers();
+  panel.showPreviousPage();
   expect([find("Region").pills, panel.isChanged]).toEqual([[], true]);
   prepare("update", answered);
   await panel.apply();
@@ -197,7 +197,7 @@ test("a tap beside the open members applies them; Cancel sends nothing and forge
   expect([panel.isChanged, filters.groups[0]?.choices.length]).toEqual([false, 3]);
   expect(find("Region").pills).toEqual(["North"]);
   filters.open(find("Dates"));
-  await settle();
+  await waitForAnswers();
   expect(find("Dates").picker.list.members.map(({ name }) => name)).toEqual(["Month", "Year"]);
   find("Dates").picker.tap({ hostCode: "Month", name: "Month" });
   prepare("update", answered);
@@ -226,7 +226,7 @@ test("the dates that hold can be chosen again, also where they are not on offer"
   const { openPanel } = await start({ dateFilter: { ...dateFilter, value: "Own dates" } });
   const { filters, find, panel } = openPanel();
   filters.open(find("Dates"));
-  await settle();
+  await waitForAnswers();
   const { list, tap } = find("Dates").picker;
   expect(list.members.map(({ name }) => name)).toEqual(["Own dates", "Month", "Year"]);
   for (const member of list.members.slice(0, 2).reverse()) tap(member);
@@ -239,7 +239,7 @@ test("members that only the page of a filter tells are applied along", async () 
   const records = ["North", "West"].map((name) => ({ name, hostcode: `${name}-1` }));
   prepare("getKeyDimMembers", { selectedMembers: { records }, availableMembers: { records } });
   filters.open(find("Region"));
-  await settle();
+  await waitForAnswers();
   expect(panel.isChanged).toBe(false);
   choose(find("Region"), "South");
   prepare("update", answered);
@@ -318,10 +318,10 @@ test("members that are left out, and a filter that goes from the dashboard", asy
   ]);
   // False instead of undefined means that the user can exclude the members.
   expect(find("Region").picker.isExcluded).toBe(false);
-  find("Region").picker.exclude(true);
+  find("Region").picker.setExcluded(true);
   expect([panel.isChanged, find("Region").isExcluded]).toEqual([true, true]);
   filters.open(find("Store"));
-  filters.removeOpen(find("Store"));
+  filters.removeOpenFilter(find("Store"));
   prepare("update", answered);
   await panel.apply();
   expect(sent()[0]).toMatchObject({ isExcluded: { "1 1": true } });
@@ -374,11 +374,11 @@ test.each([
   const widget = () => widgetOf(dashboard, 1);
   const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
     dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
-    const filters = dashboard.interaction.cardOf(FilterPanel);
+    const filters = dashboard.interaction.findOpenCard(FilterPanel);
     const choice = filters?.choices.find((each) => each.title === title);
     if (!filters || !choice) throw new Error(`There is no ${title}.`);
     filters.open(choice);
-    await settle();
+    await waitForAnswers();
     for (const member of choice.picker.list.members.slice(first, end)) choice.picker.tap(member);
     await filters.panel.apply();
   };
@@ -410,7 +410,7 @@ test("members of other dates, which a server may name as well, are not taken ove
   const panel = started.openPanel({ dateSetupId: "Ghent", ...(widget && { widget }) });
   started.prepare("getKeyDimMembers", { selectedMembers: { records: members("Cork", "Ghent") } });
   panel.filters.open(panel.find("Store"));
-  await settle();
+  await waitForAnswers();
   expect(panel.find("Store").pills).toEqual(["Ghent"]);
 });
 
@@ -440,8 +440,8 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
   [
     "a saved set",
     ({ saved }) => {
-      saved.keep({} as Element);
-      saved.newSet?.type("mine");
+      saved.openNewSet({} as Element);
+      saved.newSet?.setTypedName("mine");
       return saved.newSet?.save();
     },
   ],
@@ -469,7 +469,7 @@ test("a collection holds all members of a filter, though its own list has not co
   const children = [{ keyId: 1, children: [{ ...ids, children: [category] }] }];
   prepare("getKeyDimMembers", { selectedMembers: { records: members("North", "South") } });
   prepare("retrieveCollectionTree", { children });
-  await filters.collections.saveFilter(find("Region"));
+  await filters.collections.saveAsCollection(find("Region"));
   if (!(panel.page instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
   panel.page.setName("Mine");
   await panel.page.save();
@@ -493,7 +493,7 @@ test("members come page by page, and a failed page leaves no gap", async () => {
   prepare("getKeyDimMembers", pageOf("a", " "));
   const { picker } = find("Store");
   filters.open(find("Store"));
-  await settle();
+  await waitForAnswers();
   server.fail("dashboard/getKeyDimMembers", { status: 500 });
   await picker.loadMore();
   prepare("getKeyDimMembers", pageOf("c", "d"), pageOf("e"));
@@ -525,7 +525,7 @@ test("filters that come only as widgets can be used", async () => {
   const options = { dataSet: DATA_SET.older, server };
   const { dashboard: opened } = await openSample("Sales Overview", options);
   opened.interaction.openFilters();
-  const filters = opened.interaction.cardOf(FilterPanel);
+  const filters = opened.interaction.findOpenCard(FilterPanel);
   expect(filters?.choices.map(({ title }) => title).slice(0, 3)).toEqual([
     "Region",
     "Store",
@@ -549,7 +549,7 @@ test("an older server gets codes, and its lists begin with the row for all", asy
   const all = { name: "Alle (7)", value: "*****ALL MEMBERS*****" };
   prepare("listFilterMembers", { filters: [{ options: [all, ...options] }] });
   filters.open(find("Region"));
-  await settle();
+  await waitForAnswers();
   expect([picker.allName, picker.list.members.length, picker.list.hasMore]).toEqual([
     "All (7)",
     2,
@@ -582,6 +582,6 @@ test("what was chosen is written into the history once, as thousands of members 
   const filterList = [region, { ...store, members: members("Ghent") }];
   prepare("update", { ...answered, filterList });
   await panel.apply();
-  await settle();
+  await waitForAnswers();
   expect(replace).toHaveBeenCalledTimes(1);
 });

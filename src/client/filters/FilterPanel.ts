@@ -5,18 +5,28 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { PlacesInFilters } from "../location/filters/PlacesInFilters.ts";
-import { completeChoices } from "../member-picker/completeChoices.ts";
+import { loadAllChosenMembers } from "../member-picker/loadAllChosenMembers.ts";
 import { type Filter, isOfDateSetup, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import { APPLYING, applyFilters } from "./applyFilters.ts";
-import type { FilterPlace } from "./askForMembers.ts";
+import { APPLY_FILTERS_FIELDS, applyFilters } from "./applyFilters.ts";
+import type { FilterOwner } from "./askForMembers.ts";
 import { CollectionPages } from "./collections/CollectionPages.ts";
-import { FilterChoice, type Setting } from "./FilterChoice.ts";
+import { FilterChoice, type FilterChoiceContext } from "./FilterChoice.ts";
 import { FilterLocks } from "./global/FilterLocks.ts";
-import { loadSet } from "./saved/loadSet.ts";
-import { SavedTab } from "./saved/SavedTab.ts";
-import { areFiltersReadOnly, isOfDashboard, isOfWidget, writeSelections } from "./selections.ts";
-import { fieldsOfOthers, filtersOf, findPlace, findWhole } from "./wholeChoices.ts";
+import { applySelectionSet } from "./saved/applySelectionSet.ts";
+import { SavedSetsTab } from "./saved/SavedSetsTab.ts";
+import {
+  areFiltersReadOnly,
+  isDashboardFilter,
+  isWidgetFilter,
+  writeSelections,
+} from "./selections.ts";
+import {
+  filterOwnerOf,
+  filtersOfWidget,
+  loadWholeFilters,
+  otherFilterFields,
+} from "./wholeChoices.ts";
 
 /** Selects the filters for the panel. By default, it shows those of the whole dashboard. */
 export interface FilterContext {
@@ -45,9 +55,9 @@ export class FilterPanel implements PanelPage {
   readonly name = "filtersDialog";
   readonly context: FilterContext;
   readonly panel = new Panel(this);
-  readonly #setting: Setting;
+  readonly #setting: FilterChoiceContext;
   readonly collections: CollectionPages;
-  readonly saved: SavedTab;
+  readonly saved: SavedSetsTab;
   /** Undefined if the user can't lock filters for all dashboards here. */
   readonly locks: FilterLocks | undefined;
   /**
@@ -64,18 +74,18 @@ export class FilterPanel implements PanelPage {
     this.context = context;
     const { features, texts } = dashboard;
     const { isReadOnly } = this;
-    const findPlace = () => this.place;
-    this.#setting = { texts, features, isReadOnly, ask: this.ask, findPlace };
+    const findOwner = () => this.place;
+    this.#setting = { texts, features, isReadOnly, ask: this.ask, findOwner };
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     this.collections = new CollectionPages(app, dashboard, this);
-    this.saved = new SavedTab(app, this.findWhole);
+    this.saved = new SavedSetsTab(app, this.findWhole);
     const { global } = app.filters;
     const canLock = global.isOffered && !isReadOnly && !context.widget;
     this.locks = canLock ? new FilterLocks(global, this) : undefined;
     // The user may have locked other filters on another device. Applying the changes here must not unlock
     // them.
     if (canLock) void global.load();
-    this.places = context.widget ? undefined : app.locations.openInFilters(dashboard);
+    this.places = context.widget ? undefined : app.locations.createPlacesInFilters(dashboard);
     observeFields(this, { ask: false, findWhole: false });
   }
 
@@ -98,26 +108,26 @@ export class FilterPanel implements PanelPage {
 
   /** If the user has only selected a saved set, a tap beside the panel doesn't load it. Only "Apply" does. */
   get onDismiss(): NonNullable<PanelPage["onDismiss"]> {
-    if (this.saved.newName !== undefined) return this.#leaveName;
+    if (this.saved.newName !== undefined) return this.#finishRenaming;
     return this.#hasChanges ? "apply" : "drop";
   }
 
   /** While the user is renaming a saved set, a tap beside the panel only finishes the renaming. */
-  readonly #leaveName = async (): Promise<boolean> => {
+  readonly #finishRenaming = async (): Promise<boolean> => {
     this.saved.choose();
     return false;
   };
 
-  stepBack(cause: "apply" | "cancel"): boolean {
+  closeInnerPart(cause: "apply" | "cancel"): boolean {
     if (cause === "apply" || this.saved.newName === undefined) return false;
-    this.saved.edit(undefined);
+    this.saved.setNewName(undefined);
     return true;
   }
 
   get wayBack(): (() => void) | undefined {
     if (this.tab !== "collections") return undefined;
-    const { header, hits, wayBack } = this.collections.browser;
-    return hits ? header.clearSearch : wayBack;
+    const { header, searchResults, wayBack } = this.collections.browser;
+    return searchResults ? header.clearSearch : wayBack;
   }
 
   get canSave(): boolean {
@@ -138,7 +148,7 @@ export class FilterPanel implements PanelPage {
   showTab(tab: FilterTab): void {
     this.tab = tab;
     this.saved.choose();
-    if (tab === "collections") void this.collections.browser.start();
+    if (tab === "collections") void this.collections.browser.onTabOpened();
   }
 
   open(choice: FilterChoice): void {
@@ -146,9 +156,9 @@ export class FilterPanel implements PanelPage {
     this.panel.show(choice);
   }
 
-  removeOpen(choice: FilterChoice): void {
+  removeOpenFilter(choice: FilterChoice): void {
     choice.remove();
-    this.panel.back();
+    this.panel.showPreviousPage();
   }
 
   /**
@@ -164,7 +174,7 @@ export class FilterPanel implements PanelPage {
     const isReplaced = origin?.filter.type === "tempCollection";
     if (isReplaced) origin.remove();
     // In the filter of a collection, the user can only exclude all members. Keep that change.
-    else if (!origin?.filter.collection) origin?.drop();
+    else if (!origin?.filter.collection) origin?.discardChanges();
     if (known) return known;
     const place = isReplaced ? this.choices.indexOf(origin) : this.choices.length;
     this.choices = this.choices.toSpliced(place, 0, added);
@@ -172,18 +182,20 @@ export class FilterPanel implements PanelPage {
   }
 
   /** Reverts `add` for a filter that could not be applied. `origin` is listed again. */
-  withdraw(choice: FilterChoice, origin?: FilterChoice): void {
+  undoAdd(choice: FilterChoice, origin?: FilterChoice): void {
     this.choices = this.choices.filter((each) => each !== choice);
     if (origin) origin.isRemoved = false;
   }
 
   async apply(): Promise<boolean> {
-    if (!(await this.saved.endEditing())) return false;
-    const letIn = this.choices.filter(({ isLetIn }) => isLetIn).map(({ filter }) => filter);
+    if (!(await this.saved.finishRenaming())) return false;
+    const letIn = this.choices
+      .filter(({ needsInclusion }) => needsInclusion)
+      .map(({ filter }) => filter);
     if (letIn.length === 0) return this.#applyAll();
     const { mask, texts } = this.#app;
-    const applied = this.#applyAll().then((isDone) => isDone && this.#letIn(letIn));
-    return mask.until(applied, texts.LOADING);
+    const applied = this.#applyAll().then((isDone) => isDone && this.#includeMembers(letIn));
+    return mask.showUntil(applied, texts.LOADING);
   }
 
   /**
@@ -191,11 +203,11 @@ export class FilterPanel implements PanelPage {
    * request that adds the collection, because the client may not know that its members are excluded.
    * Therefore, this is a second request.
    */
-  async #letIn(collections: readonly Filter[]): Promise<boolean> {
+  async #includeMembers(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
     this.choices = this.#filters.map((filter) => new FilterChoice(filter, this.#setting));
     for (const choice of this.choices) {
-      if (collections.some((filter) => filter.isSameAs(choice.filter))) choice.turn(false);
+      if (collections.some((filter) => filter.isSameAs(choice.filter))) choice.setExcluded(false);
     }
     this.saved.choose();
     this.panel.backToStart();
@@ -205,13 +217,13 @@ export class FilterPanel implements PanelPage {
   async #applyAll(): Promise<boolean> {
     const { widget } = this.context;
     if (widget) return this.#applyToWidget(widget);
-    const filters = await this.#settle(this.#filters);
+    const filters = await this.#loadEditedFilters(this.#filters);
     if (!filters) return false;
     const { chosen } = this.saved;
     if (!chosen) return this.#apply(filters);
     const set = await this.#app.filters.saved.load(chosen);
     if (!set || this.#dashboard.closed.aborted) return false;
-    return this.#apply(loadSet(filters, set, this.#dashboard.features));
+    return this.#apply(applySelectionSet(filters, set, this.#dashboard.features));
   }
 
   /**
@@ -221,25 +233,25 @@ export class FilterPanel implements PanelPage {
   readonly findWhole = async (
     isMeant: (filter: Filter) => boolean = () => true,
   ): Promise<readonly WholeFilter[] | undefined> => {
-    const filters = await this.#settle(this.#filters.filter(isMeant), isMeant);
-    return filters && findWhole(this.#app, this.#dashboard, filters, this.context.widget);
+    const filters = await this.#loadEditedFilters(this.#filters.filter(isMeant), isMeant);
+    return filters && loadWholeFilters(this.#app, this.#dashboard, filters, this.context.widget);
   };
 
   /**
    * Returns the filters with the user's changes. Loads members that are missing in a changed choice, and
    * returns undefined if that fails.
    */
-  async #settle(
+  async #loadEditedFilters(
     filters: readonly Filter[],
     isMeant: (filter: Filter) => boolean = () => true,
   ): Promise<readonly Filter[] | undefined> {
     const changed = this.choices.filter(({ filter, isChanged }) => isChanged && isMeant(filter));
     const partial = changed.filter(({ isPartial }) => isPartial);
-    const isComplete = await completeChoices(
+    const isComplete = await loadAllChosenMembers(
       this.#app,
       partial.map(({ picker }) => picker),
     );
-    return isComplete ? this.#edit(filters, changed) : undefined;
+    return isComplete ? this.#withChanges(filters, changed) : undefined;
   }
 
   #apply(filters: readonly Filter[]): Promise<boolean> {
@@ -250,13 +262,13 @@ export class FilterPanel implements PanelPage {
   async #applyToWidget(widget: Widget): Promise<boolean> {
     const { dateSetupId = null } = this.context;
     // The step replaces all filters of the widget, so it must also contain those that the panel doesn't list.
-    const own = await this.#settle(this.#filtersOf(widget).filter(isOfWidget));
-    const filters = own && (await findWhole(this.#app, this.#dashboard, own, widget));
+    const own = await this.#loadEditedFilters(this.#filtersOf(widget).filter(isWidgetFilter));
+    const filters = own && (await loadWholeFilters(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
     const widgetFilters = writeSelections(filters, this.#dashboard.features);
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
-      fields: APPLYING,
+      fields: APPLY_FILTERS_FIELDS,
     });
   }
 
@@ -266,27 +278,27 @@ export class FilterPanel implements PanelPage {
 
   /** The filters with the user's changes, even if these are not applied yet. */
   get edited(): readonly Filter[] {
-    return this.#edit(this.#filters, this.choices);
+    return this.#withChanges(this.#filters, this.choices);
   }
 
   /** The applied filters. An answer may have changed them since the panel opened. */
   get #filters(): readonly Filter[] {
     const { widget, dateSetupId } = this.context;
-    if (!widget) return this.#dashboard.filters.filter(isOfDashboard);
+    if (!widget) return this.#dashboard.filters.filter(isDashboardFilter);
     const own = this.#filtersOf(widget);
     if (dateSetupId === undefined) return own.filter(({ group }) => WIDGET_GROUPS.includes(group));
     return own.filter((each) => isOfDateSetup(each, dateSetupId));
   }
 
   #filtersOf(widget: Widget): readonly Filter[] {
-    return filtersOf(this.#dashboard, this.#dashboard.presentOf(widget));
+    return filtersOfWidget(this.#dashboard, this.#dashboard.findCurrentWidget(widget));
   }
 
-  get place(): FilterPlace {
-    return findPlace(this.#dashboard, this.context.widget);
+  get place(): FilterOwner {
+    return filterOwnerOf(this.#dashboard, this.context.widget);
   }
 
-  #edit(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
+  #withChanges(filters: readonly Filter[], choices: readonly FilterChoice[]): readonly Filter[] {
     const changed = choices.filter(({ isChanged }) => isChanged);
     const edited = filters.flatMap((filter) => {
       const choice = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
@@ -312,9 +324,9 @@ export class FilterPanel implements PanelPage {
     const known = this.choices.filter(
       (each) => each !== choice || choice.filter.collection || !choice.picker.selection.isPartial,
     );
-    const filters = this.#edit(this.#filters, known);
-    const others = fieldsOfOthers(this.#dashboard, choice?.filter, this.context.widget, filters);
-    return this.#app.dashboards.ask(
+    const filters = this.#withChanges(this.#filters, known);
+    const others = otherFilterFields(this.#dashboard, choice?.filter, this.context.widget, filters);
+    return this.#app.dashboards.requestData(
       { resource: "dashboard", ...fields, ...others },
       { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },
     );

@@ -5,13 +5,13 @@ import { ChoicesTitle } from "../../shared/ui/choices/Choices.tsx";
 import { FilterRow } from "../../shared/ui/choices/FilterRow.tsx";
 import { Pills } from "../../shared/ui/choices/Pills.tsx";
 import { Segments } from "../../shared/ui/fields/Segments.tsx";
-import { passFocus } from "../../shared/ui/focus.ts";
+import { keepFocusVisibility } from "../../shared/ui/focus.ts";
 import { SimpleHeader } from "../../shared/ui/headers/SimpleHeader.tsx";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import type { PanelPage } from "../../shared/ui/panel/Panel.ts";
 import {
-  ChangesBar,
+  ApplyCancelBar,
   PanelBar,
   PanelContent,
   PanelTabs,
@@ -110,16 +110,16 @@ const StartTab = observer(function StartTab({ filterPanel, children }: Props) {
         {tab === "available" && <FilterList filterPanel={filterPanel} />}
       </PanelContent>
       {!isReadOnly && (
-        <ChangesBar applyId="applySelectionsBtn">
+        <ApplyCancelBar applyId="applySelectionsBtn">
           {canSave && (
             <Button
               data-item-id="saveFilterSetBtn"
-              onPress={({ currentTarget }) => saved.keep(currentTarget)}
+              onPress={({ currentTarget }) => saved.openNewSet(currentTarget)}
             >
               {texts.SAVE_FILTERS}
             </Button>
           )}
-        </ChangesBar>
+        </ApplyCancelBar>
       )}
       {saved.newSet && <NewSetCard newSet={saved.newSet} />}
     </>
@@ -171,11 +171,11 @@ const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: 
  * Call before the pressed button disappears. Moves the focus to the row of the button, or to the next row if
  * its own disappears, too.
  */
-function leaveTo(which: "own" | "next", button: Element): void {
+function moveFocusToRow(which: "own" | "next", button: Element): void {
   const rows = [...(button.closest(".panel-content")?.querySelectorAll(".filter-row") ?? [])];
   const own = rows.findIndex((row) => row.contains(button));
   const row = which === "own" ? rows[own] : (rows[own + 1] ?? rows[own - 1]);
-  passFocus(() => row?.querySelector<HTMLElement>("button.filter-row-target")?.focus());
+  keepFocusVisibility(() => row?.querySelector<HTMLElement>("button.filter-row-target")?.focus());
 }
 
 type ChoiceProps = { filterPanel: FilterPanel; choice: FilterChoice };
@@ -187,7 +187,7 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
   const count = picker.selection.members.length;
   const isHeading = choice.filter.type === "customGroup";
   if (isHeading && !canRemove) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
-  const hasCount = choice.filter.isOld && filterType === "selectMany" && count > 0;
+  const hasCount = choice.filter.hasOldFormat && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
       start={
@@ -209,7 +209,7 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
             src="x.svg"
             label={`${texts.CLEAR}: ${picker.title}`}
             onPress={({ currentTarget }) => {
-              leaveTo("own", currentTarget);
+              moveFocusToRow("own", currentTarget);
               clear();
             }}
           />
@@ -219,7 +219,7 @@ const Row = observer(function Row({ filterPanel, choice }: ChoiceProps) {
               src="trashcang.svg"
               label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
               onPress={({ currentTarget }) => {
-                leaveTo("next", currentTarget);
+                moveFocusToRow("next", currentTarget);
                 remove();
               }}
             />
@@ -254,7 +254,7 @@ const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) 
           <Button
             kind="text"
             data-item-id="clearOrRemoveBtn"
-            onPress={canClear ? clear : () => filterPanel.removeOpen(choice)}
+            onPress={canClear ? clear : () => filterPanel.removeOpenFilter(choice)}
           >
             {canClear ? texts.CLEAR : texts.REMOVE_FROM_DASHBOARD}
           </Button>
@@ -266,12 +266,16 @@ const Members = observer(function Members({ filterPanel, choice }: ChoiceProps) 
           <Button
             data-item-id="saveCollectionBtn"
             disabled={picker.selection.members.length === 0}
-            onPress={() => void filterPanel.collections.saveFilter(choice)}
+            onPress={() => void filterPanel.collections.saveAsCollection(choice)}
           >
             {texts.SAVE_COLLECTION}
           </Button>
         )}
-        <Button kind="primary" data-item-id="confirmSelectionsBtn" onPress={filterPanel.panel.back}>
+        <Button
+          kind="primary"
+          data-item-id="confirmSelectionsBtn"
+          onPress={filterPanel.panel.showPreviousPage}
+        >
           {texts.DONE}
         </Button>
       </PanelBar>

@@ -1,17 +1,17 @@
 import type { App } from "../app/App.ts";
 import { GlobalFilters } from "./global/GlobalFilters.ts";
-import { SavedSets } from "./saved/SavedSets.ts";
+import { SavedFilterSets } from "./saved/SavedFilterSets.ts";
 
 /**
  * The filters that don't belong to a single dashboard: saved sets, and filters that are locked for all
  * dashboards.
  */
 export class Filters {
-  readonly saved: SavedSets;
+  readonly saved: SavedFilterSets;
   readonly global: GlobalFilters;
 
   constructor(app: App) {
-    this.saved = new SavedSets(app);
+    this.saved = new SavedFilterSets(app);
     this.global = new GlobalFilters(app);
   }
 }

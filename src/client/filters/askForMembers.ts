@@ -1,7 +1,13 @@
-import { readAmount, readFlag, readList, readObject, readWord } from "../../shared/core/readers.ts";
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import {
+  readBoolean,
+  readList,
+  readNumber,
+  readObject,
+  readTextOrNumber,
+} from "../../shared/core/readers.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Answer, RequestFields } from "../connection/Connection.ts";
-import type { AskForMembers, Member, MemberQuestion } from "../member-picker/MemberList.ts";
+import type { LoadMembers, Member, MemberRequest } from "../member-picker/MemberList.ts";
 import {
   ALL_MEMBERS,
   type Filter,
@@ -13,35 +19,37 @@ import {
 export type AskServer = (fields: RequestFields, signal: AbortSignal) => Promise<Answer<unknown>>;
 
 /** The widget to which a filter belongs, for requests about its members. */
-export interface FilterPlace {
+export interface FilterOwner {
   /** The widget whose filters the panel shows. Undefined for those of the whole dashboard. */
-  readonly own: number | undefined;
+  readonly widgetId: number | undefined;
   /** The explored widget, if the dashboard was opened to explore one. */
-  readonly explored: number | undefined;
+  readonly exploredWidgetId: number | undefined;
   /** All filters of the widget `own`. */
   readonly filters: readonly Filter[];
 }
 
-const readRecords = readList(readObject({ name: readWord, hostcode: readWord, value: readWord }));
+const readRecords = readList(
+  readObject({ name: readTextOrNumber, hostcode: readTextOrNumber, value: readTextOrNumber }),
+);
 const readPage = readObject({
   selectedMembers: readObject({ records: readRecords }),
   availableMembers: readObject({
     records: readRecords,
-    pagingInfo: readObject({ pageSize: readAmount, totalPages: readAmount }),
+    pagingInfo: readObject({ pageSize: readNumber, totalPages: readNumber }),
   }),
 });
 
 /** Loads the members of a filter page by page. The server decides how long a page is. */
-export function askByPages(
+export function createPagedLoader(
   ask: AskServer,
   filter: Filter,
-  findPlace: () => FilterPlace,
-): AskForMembers {
+  findPlace: () => FilterOwner,
+): LoadMembers {
   let pageSize = 0;
   return async (question, signal) => {
     const startIndex = question.page * pageSize;
     const place = findPlace();
-    const params = { ...describeQuestion(filter, place, question), startIndex };
+    const params = { ...toRequestParams(filter, place, question), startIndex };
     const fields = { action: "getKeyDimMembers", filterRetrievalParams: JSON.stringify(params) };
     const answer = await ask(fields, signal);
     if (!answer.ok) return answer;
@@ -52,15 +60,16 @@ export function askByPages(
     const hasMore = question.text === "" && question.page + 1 < (pagingInfo?.totalPages ?? 0);
     const members = fromRecords(records);
     const selected = selectedMembers?.records && fromRecords(selectedMembers.records);
-    const isTold = isFirst(question) && selected && areOwn(selected, filter, place);
+    const isTold =
+      isFirstRequest(question) && selected && areMembersOfFilter(selected, filter, place);
     return { ok: true, data: { members, hasMore, ...(isTold && { selected }) } };
   };
 }
 
-const readExcluded = readObject({ excludeChecked: readFlag });
+const readExcluded = readObject({ excludeChecked: readBoolean });
 
 /** Calls `onExcluded` after each answer that says that the chosen members are excluded. */
-export function learnExclusion(ask: AskServer, onExcluded: () => void): AskServer {
+export function detectExclusion(ask: AskServer, onExcluded: () => void): AskServer {
   return async (fields, signal) => {
     const answer = await ask(fields, signal);
     const isExcluded = answer.ok && readExcluded(answer.data)?.excludeChecked;
@@ -69,7 +78,7 @@ export function learnExclusion(ask: AskServer, onExcluded: () => void): AskServe
   };
 }
 
-const FIRST_QUESTION: MemberQuestion = {
+const FIRST_REQUEST: MemberRequest = {
   text: "",
   settings: { viewBy: "0", searchType: "contains", caseSensitive: false },
   page: 0,
@@ -77,16 +86,16 @@ const FIRST_QUESTION: MemberQuestion = {
 };
 
 /** Loads all chosen members of a filter. `data` is undefined if the answer doesn't name them. */
-export async function askForChosen(
+export async function loadChosenMembers(
   ask: AskServer,
   filter: Filter,
-  place: FilterPlace,
+  place: FilterOwner,
   signal: AbortSignal,
 ): Promise<
   | { readonly ok: true; readonly data: readonly FilterMember[] | undefined }
   | { readonly ok: false; readonly message: string }
 > {
-  const answer = await askByPages(ask, filter, () => place)(FIRST_QUESTION, signal);
+  const answer = await createPagedLoader(ask, filter, () => place)(FIRST_REQUEST, signal);
   return answer.ok ? { ok: true, data: answer.data?.selected?.map(toFilterMember) } : answer;
 }
 
@@ -101,17 +110,18 @@ function fromRecords(records: ReturnType<typeof readRecords> = []): readonly Mem
 }
 
 /** The answer to the first request names all chosen members. */
-function isFirst({ page, text }: MemberQuestion): boolean {
+function isFirstRequest({ page, text }: MemberRequest): boolean {
   return page === 0 && text === "";
 }
 
-function describeQuestion(filter: Filter, place: FilterPlace, question: MemberQuestion): object {
-  const { own = null, explored } = place;
+function toRequestParams(filter: Filter, place: FilterOwner, question: MemberRequest): object {
+  const { widgetId: own = null, exploredWidgetId } = place;
   const { text, settings } = question;
   const widgetId = filter.widgetId ?? own;
   return {
-    filterWidgetId: explored === undefined ? null : (filter.widgetId ?? null),
-    widgetId: explored === undefined || isFirst(question) ? widgetId : explored,
+    filterWidgetId: exploredWidgetId === undefined ? null : (filter.widgetId ?? null),
+    widgetId:
+      exploredWidgetId === undefined || isFirstRequest(question) ? widgetId : exploredWidgetId,
     // Request all members of a collection, even those that the other filters exclude.
     filteredRequested: filter.type !== "collection",
     searchParams:
@@ -125,7 +135,7 @@ function describeQuestion(filter: Filter, place: FilterPlace, question: MemberQu
           },
     filterItem: { widgetId: own, ...describeFilter(filter) },
     filterGroupBy: true,
-    returnAllSelected: isFirst(question),
+    returnAllSelected: isFirstRequest(question),
     useSelectedBys: false,
   };
 }
@@ -150,9 +160,11 @@ function describeFilter(filter: Filter): object {
  * stores without a name, or they belong to different date setups. Filters in the older format have ids, so
  * this can't happen to them.
  */
-export function isAskedAlike(filter: Filter, other: Filter): boolean {
+export function areIndistinguishable(filter: Filter, other: Filter): boolean {
   const isSame = JSON.stringify(describeFilter(filter)) === JSON.stringify(describeFilter(other));
-  return isSame && !filter.isOld && !filter.isSameAs(other) && other.chosen.length > 0;
+  return (
+    isSame && !filter.hasOldFormat && !filter.isSameAs(other) && other.chosenMembers.length > 0
+  );
 }
 
 /**
@@ -160,20 +172,26 @@ export function isAskedAlike(filter: Filter, other: Filter): boolean {
  * another filter of the widget, the server may name the members of both, or none. Its answer then only counts
  * if it completes the list of chosen members.
  */
-function areOwn(named: readonly Member[], filter: Filter, { filters }: FilterPlace): boolean {
-  if (!filters.some((each) => isAskedAlike(filter, each))) return true;
-  const { chosen, memberCount = 0 } = filter;
+function areMembersOfFilter(
+  named: readonly Member[],
+  filter: Filter,
+  { filters }: FilterOwner,
+): boolean {
+  if (!filters.some((each) => areIndistinguishable(filter, each))) return true;
+  const { chosenMembers, memberCount = 0 } = filter;
   const codes = new Set(named.map(({ hostCode }) => hostCode));
-  return memberCount > chosen.length && chosen.every(({ value = "" }) => codes.has(value));
+  return (
+    memberCount > chosenMembers.length && chosenMembers.every(({ value = "" }) => codes.has(value))
+  );
 }
 
-const FIRST_PAGE = 1000;
-const NEXT_PAGE = 100;
+const FIRST_PAGE_SIZE = 1000;
+const NEXT_PAGE_SIZE = 100;
 /** The page size includes the rows for all members and for more members. */
 const OTHER_ROWS = 2;
 
-const readNamed = readObject({ name: readWord, value: readWord });
-const readOptions = readList<FilterOption>((given) => readWord(given) ?? readNamed(given));
+const readNamed = readObject({ name: readTextOrNumber, value: readTextOrNumber });
+const readOptions = readList<FilterOption>((given) => readTextOrNumber(given) ?? readNamed(given));
 const readListed = readObject({
   filters: readList(readObject({ options: readOptions })),
   /** The results of a search. */
@@ -190,11 +208,11 @@ interface ListRows {
  * Loads the members of a filter from a server without `privateCollections`. There, each answer starts with
  * the first member again, so each request asks for more members than the last one.
  */
-export function askFromStart(
+export function createCumulativeLoader(
   ask: AskServer,
   { id }: Filter,
   { first, onAllNamed }: ListRows,
-): AskForMembers {
+): LoadMembers {
   return async ({ text, settings, page, listed }, signal) => {
     const search = text !== "" && {
       memberSearchText: text,
@@ -202,7 +220,7 @@ export function askFromStart(
       isCaseSensitive: settings.caseSensitive,
       isHostCodeSearch: settings.viewBy === "1",
     };
-    const pageSize = page === 0 ? FIRST_PAGE : listed + OTHER_ROWS + NEXT_PAGE;
+    const pageSize = page === 0 ? FIRST_PAGE_SIZE : listed + OTHER_ROWS + NEXT_PAGE_SIZE;
     const answer = await ask(
       { action: "listFilterMembers", filterId: id, hideMask: true, pageSize, ...search },
       signal,
@@ -212,8 +230,8 @@ export function askFromStart(
     const given = (search ? options : filters?.[0]?.options) ?? [];
     const all = given.find((option) => codeOf(option) === ALL_MEMBERS);
     if (typeof all === "object") onAllNamed(all.name ?? "");
-    const members = [...first, ...toMembers(given.filter((each) => !isMore(each)))];
-    return { ok: true, data: { members, hasMore: !search && given.some(isMore) } };
+    const members = [...first, ...toMembers(given.filter((each) => !isMoreOption(each)))];
+    return { ok: true, data: { members, hasMore: !search && given.some(isMoreOption) } };
   };
 }
 
@@ -221,10 +239,12 @@ export function askFromStart(
  * Returns options that are already loaded, such as dates. If the current choice is not among them, it is
  * added, so that the user can return to it.
  */
-export function offerOptions({ chosen, options = [] }: Filter): AskForMembers {
+export function createOptionLoader({ chosenMembers, options = [] }: Filter): LoadMembers {
   const offered = toMembers(options);
   const codes = new Set(offered.map(({ hostCode }) => hostCode));
-  const others = toMembers(chosen).filter(({ hostCode, name }) => name && !codes.has(hostCode));
+  const others = toMembers(chosenMembers).filter(
+    ({ hostCode, name }) => name && !codes.has(hostCode),
+  );
   return async () => ({ ok: true, data: { members: [...others, ...offered] } });
 }
 
@@ -243,6 +263,6 @@ function codeOf(option: FilterOption): string {
   return (typeof option === "object" ? (option.value ?? option.name) : option) ?? "";
 }
 
-function isMore(option: FilterOption): boolean {
-  return isTextOf("MORE_MEMBERS", codeOf(option));
+function isMoreOption(option: FilterOption): boolean {
+  return isTranslationOf("MORE_MEMBERS", codeOf(option));
 }

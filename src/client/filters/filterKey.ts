@@ -32,14 +32,16 @@ export function readFilterKey(key: string): FilterKey {
  * Finds the key under which a map contains this filter. It may be written in another way: the key of a new
  * collection consists of ids until the server has applied the filter, and is then an identifier.
  */
-export function findKey(map: MapOf<unknown>, key: string): string | undefined {
+export function findFilterKey(map: MapOf<unknown>, key: string): string | undefined {
   if (Object.hasOwn(map, key)) return key;
-  const ids = writeIds(key);
-  return ids === undefined ? undefined : Object.keys(map).find((each) => writeIds(each) === ids);
+  const ids = collectionIdsOf(key);
+  return ids === undefined
+    ? undefined
+    : Object.keys(map).find((each) => collectionIdsOf(each) === ids);
 }
 
 /** Returns the ids of a saved collection as one text. Undefined for other filters. */
-function writeIds(key: string): string | undefined {
+function collectionIdsOf(key: string): string | undefined {
   const { keyId, dimId = -1, collection } = readFilterKey(key);
   return collection && [keyId, dimId, collection.id].join(" ");
 }

@@ -6,13 +6,13 @@ import { toObjects } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { openSample, settle, widgetOf } from "../dashboard/dashboardFixture.ts";
-import { searchFilter } from "../interaction/search/purposes.ts";
+import { openSample, waitForAnswers, widgetOf } from "../dashboard/dashboardFixture.ts";
+import { filterSearchPurpose } from "../interaction/search/purposes.ts";
 import { startOffline } from "../offline/offlineFixture.ts";
 import { Filter, isWhole } from "../widgets/Filter.ts";
 import { FilterPanel } from "./FilterPanel.ts";
-import { isOfWidget } from "./selections.ts";
-import { filtersOf, keepWhole } from "./wholeChoices.ts";
+import { isWidgetFilter } from "./selections.ts";
+import { filtersOfWidget, restoreWholeSelections } from "./wholeChoices.ts";
 
 const LEFT_OUT = "S-01";
 const DEPARTMENTS = 8;
@@ -49,11 +49,11 @@ async function start(dataSet: number) {
   };
   const choose = async (title: string, isWanted: (hostCode: string) => boolean) => {
     current().interaction.openFilters();
-    const filters = current().interaction.cardOf(FilterPanel);
+    const filters = current().interaction.findOpenCard(FilterPanel);
     const choice = filters?.choices.find((each) => each.title === title);
     if (!filters || !choice) throw new Error(`There is no filter ${title}.`);
     filters.open(choice);
-    await settle();
+    await waitForAnswers();
     const { list, selection, tap } = choice.picker;
     const before = selection.hostCodes;
     const changed = list.members.filter(
@@ -61,13 +61,13 @@ async function start(dataSet: number) {
     );
     for (const member of changed) tap(member);
     await filters.panel.apply();
-    await settle();
+    await waitForAnswers();
   };
   /** Returns the figures of a widget. Reloads them first, unless the dashboard is a copy on the device. */
   const figures = async (dashboard: Dashboard = current()) => {
     const widget = widgetOf(dashboard, DEPARTMENTS);
     if (!dashboard.isOffline) await dashboard.load(widget);
-    await settle();
+    await waitForAnswers();
     const { series, xAxis } = dashboard.contentOf(widget, ChartContent).options;
     const names = xAxis?.[0]?.categories ?? [];
     const points = series?.[0]?.data ?? [];
@@ -75,8 +75,8 @@ async function start(dataSet: number) {
       names.map((name, index) => [name, Math.round((points[index] as { y: number }).y)]),
     );
   };
-  await app.dashboards.showDashboard("&dashboard=Store Manager's Day", { alreadyOpened: true });
-  await settle();
+  await app.dashboards.showDashboard("&dashboard=Store Manager's Day", { addsHistoryEntry: true });
+  await waitForAnswers();
   await choose("Store", (hostCode) => hostCode !== LEFT_OUT);
   const check = async (when: string) => {
     expect(await figures(), when).toEqual(EXPECTED);
@@ -87,7 +87,7 @@ async function start(dataSet: number) {
   const restart = async () => {
     server.restart();
     expect(await current().update(undefined)).toBe(true);
-    await settle();
+    await waitForAnswers();
   };
   return { ...started, check, choose, current, restart };
 }
@@ -113,12 +113,12 @@ test.each(["standard", "strict", "older"] as const)(
 
     const source = current();
     if (name !== "older") {
-      await app.dashboards.explore(widgetOf(source, DEPARTMENTS));
+      await app.dashboards.exploreWidget(widgetOf(source, DEPARTMENTS));
       await expect.poll(() => app.dashboards.current).not.toBe(source);
       expect(server.requestsFor("dashboard/spawn")[0]?.fields.sid).toBe(source.sid);
       await check("in a widget that is explored");
       device.page.back();
-      await settle();
+      await waitForAnswers();
       await expect.poll(() => app.dashboards.current?.openedId).toBe(source.openedId);
       await check("back from there");
     }
@@ -134,8 +134,8 @@ test.each(["standard", "strict", "older"] as const)(
     const saved = await look("Cellar");
     saved.startChoosing("sync");
     saved.chooseAll();
-    await saved.finish();
-    await app.offline.open(saved.entries[0]?.path ?? "");
+    await saved.runTask();
+    await app.offline.openCopy(saved.entries[0]?.path ?? "");
     await check("in a copy that was renewed");
   },
 );
@@ -147,18 +147,20 @@ test.each([
   const members = dimensions.store.members.map(({ hostCode }) => ({ value: hostCode }));
   const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
   const before = new Filter({ ...about, members });
-  before.complete(members);
+  before.completeMembers(members);
   const listed = new Filter({ ...about, members: members.slice(0, 10), isExclude });
-  keepWhole([listed], [before], true);
-  expect(listed.chosen).toHaveLength(isExclude ? 10 : members.length);
+  restoreWholeSelections([listed], [before], true);
+  expect(listed.chosenMembers).toHaveLength(isExclude ? 10 : members.length);
 });
 
 test("nobody has to wait for the members of a long choice", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
   server.delay("*", 60_000);
-  const asked = dashboard.findWhole([new Filter({ ...about, members: [{ value: LEFT_OUT }] })]);
-  await settle();
+  const asked = dashboard.loadWholeFilters([
+    new Filter({ ...about, members: [{ value: LEFT_OUT }] }),
+  ]);
+  await waitForAnswers();
   app.mask.cancel?.();
   expect(await asked).toBeUndefined();
   expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
@@ -168,12 +170,12 @@ test("a long choice that a dashboard was saved with outlives the handle, and a c
   const { app, check, current, restart, save } = await start(DATA_SET.strict);
   const id = await saveAs(app, "All but One");
   const saved = current();
-  await app.dashboards.explore(widgetOf(saved, DEPARTMENTS));
+  await app.dashboards.exploreWidget(widgetOf(saved, DEPARTMENTS));
   await expect.poll(() => app.dashboards.current).not.toBe(saved);
   await check("in a widget that is explored after saving");
 
-  await app.dashboards.showDashboard(id, { alreadyOpened: true });
-  await settle();
+  await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
+  await waitForAnswers();
   await restart();
   await check("in the saved dashboard");
   expect(await save(current(), "Cellar", "Mine")).toBe(true);
@@ -186,7 +188,7 @@ test("a dashboard with several long choices opens without a question for each at
   const question = "dashboard/getKeyDimMembers";
   server.forgetRequests();
   server.delay(question, 500);
-  await app.dashboards.showDashboard(id, { alreadyOpened: true });
+  await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
   await expect.poll(() => server.requestsFor(question)).not.toEqual([]);
   const asked = server.requestsFor(question).map((each) => each.fields.filterRetrievalParams);
   expect(new Set(asked).size).toBe(1);
@@ -205,9 +207,10 @@ test("what the path of a widget changes in a long choice stays changed", async (
     downLevel: { widgetFilters: { dimension }, dateSetupId: null },
   });
   const members = after.map((hostCode) => ({ hostCode, name: hostCode }));
-  await dashboard.update(widget(), searchFilter(find(), dashboard, false).choose(members));
-  const [whole] = (await dashboard.findWhole(filtersOf(dashboard, widget()), widget())) ?? [];
-  expect(whole?.chosen.map(({ value }) => value)).toEqual(after);
+  await dashboard.update(widget(), filterSearchPurpose(find(), dashboard, false).choose(members));
+  const [whole] =
+    (await dashboard.loadWholeFilters(filtersOfWidget(dashboard, widget()), widget())) ?? [];
+  expect(whole?.chosenMembers.map(({ value }) => value)).toEqual(after);
   expect(server.refusals).toEqual([]);
 });
 
@@ -234,14 +237,14 @@ test.each<[string, string[], boolean]>([
     : dashboard.update(undefined, { filters: [...dashboard.filters, ...added] });
   expect(await isDone).toBe(true);
 
-  await app.dashboards.showDashboard(await saveAs(app, "Two"), { alreadyOpened: true });
-  await settle();
+  await app.dashboards.showDashboard(await saveAs(app, "Two"), { addsHistoryEntry: true });
+  await waitForAnswers();
   const { current: opened = dashboard } = app.dashboards;
   const widget = widgetOf(opened, 1);
   const whole = isOwn
-    ? await opened.findWhole(filtersOf(opened, widget).filter(isOfWidget), widget)
-    : await opened.findWhole(opened.filters);
-  const chosen = whole?.filter(({ keyId }) => keyId === 1).map((filter) => filter.chosen);
+    ? await opened.loadWholeFilters(filtersOfWidget(opened, widget).filter(isWidgetFilter), widget)
+    : await opened.loadWholeFilters(opened.filters);
+  const chosen = whole?.filter(({ keyId }) => keyId === 1).map((filter) => filter.chosenMembers);
   expect(chosen?.filter(({ length }) => length > 0)).toMatchObject(choices);
   expect(server.refusals).toEqual([]);
 });

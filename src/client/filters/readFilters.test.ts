@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { Features } from "../connection/Features.ts";
-import { type DashboardResponse, readDashboard } from "../dashboard/DashboardResponse.ts";
-import { listFilters, readFilters } from "./readFilters.ts";
+import { type DashboardResponse, readDashboardAnswer } from "../dashboard/DashboardResponse.ts";
+import { readFilters, withFilterList } from "./readFilters.ts";
 import { selectionFields } from "./selections.ts";
 
 const texts = await loadTexts("english");
@@ -36,10 +36,14 @@ test("a filter by years is known as one, though the server writes these as numbe
     dateFilter: { value: 2026, dateFilter: { dates: [2027, 2026] } },
     equivFilter: { value: 2026, equivFilter: { equivs: [year] } },
   };
-  const answer = readDashboard({ ok: true, data });
+  const answer = readDashboardAnswer({ ok: true, data });
   const filters = answer.ok && answer.data ? read(answer.data) : [];
   expect(filters.map((filter) => filter.summarize(texts))).toEqual(["2026", "2026", "2026"]);
-  expect(filters.map(({ chosen }) => chosen[0]?.value)).toEqual(["2026", "2026", "2026"]);
+  expect(filters.map(({ chosenMembers }) => chosenMembers[0]?.value)).toEqual([
+    "2026",
+    "2026",
+    "2026",
+  ]);
 });
 
 test("the applied dates are selected, once", () => {
@@ -57,7 +61,7 @@ test.each(["filterWidget", "dateWidget", "equivWidget"])(
     for (const members of [7, "x", {}, [null]]) {
       const response = { filterList: [{ type, members }], ...choices };
       const without = { filterList: [{ type }], ...choices };
-      expect(read(response)[0]?.chosen ?? []).toEqual(read(without)[0]?.chosen ?? []);
+      expect(read(response)[0]?.chosenMembers ?? []).toEqual(read(without)[0]?.chosenMembers ?? []);
     }
   },
 );
@@ -71,7 +75,7 @@ test.each<[string, boolean, DashboardResponse, string[]]>([
   ["in the older list", true, { filters: [listed], widgets: [asWidget] }, ["Store", "Region"]],
   ["in both lists", true, { filterList: [listed], filters: [asWidget] }, ["Store"]],
 ])("a dashboard opens with filters that come %s", (_, hasCollections, response, titles) => {
-  const filters = read(listFilters(response, hasCollections), hasCollections);
+  const filters = read(withFilterList(response, hasCollections), hasCollections);
   expect(filters.map(({ title }) => title)).toEqual(titles);
 });
 

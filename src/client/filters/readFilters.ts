@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { DashboardResponse } from "../dashboard/DashboardResponse.ts";
 import { decodeMembers } from "../widgets/decodeMembers.ts";
@@ -19,7 +19,7 @@ export function isFilterWidget({ type }: JsonObject): boolean {
  * Adds an empty list if the answer has none, because some servers only send filters as widgets. Call this
  * only for a dashboard that opens: in later answers, no list means no change.
  */
-export function listFilters(
+export function withFilterList(
   response: DashboardResponse,
   hasCollections: boolean,
 ): DashboardResponse {
@@ -46,28 +46,32 @@ export function readFilters(
     if (filter.type === "filterWidget") {
       filter.members = filter.members && decodeMembers(filter.members, known);
     }
-    if (filter.type === "equivWidget") offerPriceBases(filter, response, texts);
-    if (filter.type === "dateWidget") offerDates(filter, response);
+    if (filter.type === "equivWidget") addPriceOptions(filter, response, texts);
+    if (filter.type === "dateWidget") addDateOptions(filter, response);
   }
   return filters;
 }
 
-function offerDates(filter: Filter, { dateFilter }: DashboardResponse): void {
+function addDateOptions(filter: Filter, { dateFilter }: DashboardResponse): void {
   if (!dateFilter) return;
   const { value: applied = "", dateFilter: { dates = [] } = {} } = dateFilter;
   const option = dates.find((date) => date === applied);
-  select(filter, applied, optionValue(option));
+  addSelectedMember(filter, applied, optionValue(option));
   filter.options = dates;
 }
 
 /** Adds the option to compare no prices if the server doesn't list it. */
-function offerPriceBases(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
+function addPriceOptions(filter: Filter, { equivFilter }: DashboardResponse, texts: Texts): void {
   if (!equivFilter) return;
   const { value: applied = "", equivFilter: { equivs = [] } = {} } = equivFilter;
   const none = texts.IDS_MOD_EQUIV_NONE;
-  if (isTextOf("IDS_MOD_EQUIV_NONE", applied)) select(filter, none, "");
+  if (isTranslationOf("IDS_MOD_EQUIV_NONE", applied)) addSelectedMember(filter, none, "");
   else
-    select(filter, applied, optionValue(equivs.find(({ description }) => description === applied)));
+    addSelectedMember(
+      filter,
+      applied,
+      optionValue(equivs.find(({ description }) => description === applied)),
+    );
   const all = equivs.some(({ value }) => value === "")
     ? equivs
     : [{ name: none, value: "", description: none }, ...equivs];
@@ -82,7 +86,7 @@ function optionValue(option: FilterOption | undefined): string {
   return typeof option === "object" ? (option.value ?? option.name ?? "") : (option ?? "");
 }
 
-function select(filter: Filter, name: string, value: string): void {
+function addSelectedMember(filter: Filter, name: string, value: string): void {
   const members = filter.members ?? [];
   if (members.some((member) => member.value === value)) return;
   filter.members = [...members, { name, value, selected: true }];

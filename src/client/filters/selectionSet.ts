@@ -2,19 +2,19 @@ import { parseJson } from "../../shared/core/json.ts";
 import {
   type MapOf,
   type Reader,
-  readFlag,
+  readBoolean,
   readList,
   readMap,
   readObject,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
-import type { Filter, FilterMember, WholeChoice, WholeFilter } from "../widgets/Filter.ts";
-import { findKey } from "./filterKey.ts";
-import { type ByPart, chosenIn, listKeyed, splitChosen } from "./selections.ts";
+import type { Filter, FilterMember, WholeFilter, WholeSelection } from "../widgets/Filter.ts";
+import { findFilterKey } from "./filterKey.ts";
+import { type ByPart, filterEntries, selectionToSend, splitSelections } from "./selections.ts";
 
-interface KeptChoice extends WholeChoice {
+interface KeyedSelection extends WholeSelection {
   /**
    * The key and dimension. They always identify the filter in the map of excluded members, even if the map of
    * members uses ids.
@@ -25,7 +25,7 @@ interface KeptChoice extends WholeChoice {
 /** The choices in several filters, without their dashboard. The server saves them in this form. */
 export interface SelectionSet {
   /** The choices, by the keys that identify their filters in the server's maps. */
-  readonly chosen: MapOf<KeptChoice>;
+  readonly chosen: MapOf<KeyedSelection>;
   /** Undefined if the set doesn't say anything about dates. Empty if no dates are chosen. */
   readonly date: string | undefined;
   readonly equiv: string | undefined;
@@ -33,20 +33,22 @@ export interface SelectionSet {
 
 export const EMPTY_SET: SelectionSet = { chosen: {}, date: "", equiv: "" };
 
-/** Returns the chosen members. For dates and prices, use `readChoices`. */
+/** Returns the chosen members. For dates and prices, use `readDateAndPrices`. */
 export function toSelectionSet(filters: readonly WholeFilter[], features: Features): SelectionSet {
-  const chosen = listKeyed(filters, features).map(([key, filter]): [string, KeptChoice] => [
+  const chosen = filterEntries(filters, features).map(([key, filter]): [string, KeyedSelection] => [
     key,
-    { ...chosenIn(filter), keyText: filter.keyText },
+    { ...selectionToSend(filter), keyText: filter.keyText },
   ]);
   return { chosen: Object.fromEntries(chosen), date: "", equiv: "" };
 }
 
 /** Returns the chosen dates and prices. Each is empty if there is no choice. */
-export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "date" | "equiv"> {
+export function readDateAndPrices(
+  filters: readonly Filter[],
+): Pick<SelectionSet, "date" | "equiv"> {
   return {
-    date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value ?? "",
-    equiv: filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value ?? "",
+    date: filters.find(({ isDateFilter }) => isDateFilter)?.chosenMembers[0]?.value ?? "",
+    equiv: filters.find(({ isPriceFilter }) => isPriceFilter)?.chosenMembers[0]?.value ?? "",
   };
 }
 
@@ -54,31 +56,34 @@ export function readChoices(filters: readonly Filter[]): Pick<SelectionSet, "dat
  * Returns the fields that save a set at the server. Servers without `globalFilterSets` expect almost
  * everything in one field.
  */
-export function setFields(set: SelectionSet, features: Features): RequestFields {
+export function selectionSetFields(set: SelectionSet, features: Features): RequestFields {
   const { chosen, date, equiv } = set;
   if (features.hasFeature("globalFilterSets")) {
-    const maps = writeChosen(set, { members: "filterSetSelections", isExcluded: "excludeMap" });
+    const maps = selectionMapFields(set, {
+      members: "filterSetSelections",
+      isExcluded: "excludeMap",
+    });
     return { ...maps, date, equiv };
   }
-  const members = splitChosen(chosen, encode, { members: "dimension", isExcluded: undefined });
+  const members = splitSelections(chosen, encode, { members: "dimension", isExcluded: undefined });
   return {
     selections: JSON.stringify({ ...members, date, equiv }),
-    ...writeChosen(set, { members: undefined, isExcluded: "excludeMap" }),
+    ...selectionMapFields(set, { members: undefined, isExcluded: "excludeMap" }),
     date: "",
     equiv: "",
   };
 }
 
 /** Returns the choices of a set as fields of a request. `names` contains the name of each field. */
-export function writeChosen(
+export function selectionMapFields(
   { chosen }: SelectionSet,
   names: ByPart<string | undefined>,
 ): RequestFields {
   const byKeyText = Object.values(chosen).map((choice) => [choice.keyText, choice]);
   const { isExcluded, members } = names;
   const maps = {
-    ...splitChosen(chosen, encode, { members, isExcluded: undefined }),
-    ...splitChosen(Object.fromEntries(byKeyText), encode, { members: undefined, isExcluded }),
+    ...splitSelections(chosen, encode, { members, isExcluded: undefined }),
+    ...splitSelections(Object.fromEntries(byKeyText), encode, { members: undefined, isExcluded }),
   };
   return Object.fromEntries(Object.entries(maps).map(([name, map]) => [name, JSON.stringify(map)]));
 }
@@ -88,20 +93,28 @@ function encode({ value, name }: FilterMember): string {
   return JSON.stringify({ value, name });
 }
 
-const readNamed = readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag });
+const readNamed = readObject<FilterMember>({
+  name: readTextOrNumber,
+  value: readTextOrNumber,
+  selected: readBoolean,
+});
 /** Sets that were saved without `globalFilterSets` can contain the codes of members instead of objects. */
 const readMember: Reader<FilterMember> = (given) => {
-  const code = readWord(given);
+  const code = readTextOrNumber(given);
   if (code === undefined) return readNamed(given);
   return readNamed(parseJson(code)) ?? { name: code, value: code };
 };
 const readMembers = readMap(readList(readMember));
-const readExcluded = readMap(readFlag);
+const readExcluded = readMap(readBoolean);
 const readAnswer = readObject({
-  selections: readObject({ dimension: readMembers, equiv: readWord, date: readWord }),
+  selections: readObject({
+    dimension: readMembers,
+    equiv: readTextOrNumber,
+    date: readTextOrNumber,
+  }),
   dimensionSelections: readMembers,
-  equivSelection: readWord,
-  dateSelection: readWord,
+  equivSelection: readTextOrNumber,
+  dateSelection: readTextOrNumber,
   excludeMap: readExcluded,
 });
 
@@ -117,7 +130,7 @@ export function readSelectionSet(
   if (!answer) return undefined;
   const { selections, dimensionSelections, equivSelection, dateSelection, excludeMap } = answer;
   const lists = Object.entries(dimensionSelections ?? selections?.dimension ?? {});
-  const chosen = lists.map(([key, members]): [string, KeptChoice] => {
+  const chosen = lists.map(([key, members]): [string, KeyedSelection] => {
     const keyText = keyTexts[key] ?? key;
     return [key, { members, isExcluded: excludeMap?.[keyText] ?? false, isWhole: true, keyText }];
   });
@@ -129,13 +142,13 @@ export function readSelectionSet(
 }
 
 /** Returns the first set with the filters of the second one, which replace those with the same key. */
-export function merge(set: SelectionSet, other: SelectionSet): SelectionSet {
+export function mergeSelectionSets(set: SelectionSet, other: SelectionSet): SelectionSet {
   const renamed = Object.keys(other.chosen).filter((key) => !Object.hasOwn(set.chosen, key));
-  return { ...set, chosen: { ...without(set, renamed).chosen, ...other.chosen } };
+  return { ...set, chosen: { ...withoutFilters(set, renamed).chosen, ...other.chosen } };
 }
 
-export function without(set: SelectionSet, keys: readonly string[]): SelectionSet {
-  const gone = keys.map((key) => findKey(set.chosen, key));
+export function withoutFilters(set: SelectionSet, keys: readonly string[]): SelectionSet {
+  const gone = keys.map((key) => findFilterKey(set.chosen, key));
   const left = Object.entries(set.chosen).filter(([key]) => !gone.includes(key));
   return { ...set, chosen: Object.fromEntries(left) };
 }

@@ -2,30 +2,30 @@ import { decodeJson } from "../../shared/core/json.ts";
 import {
   type MapOf,
   type Reader,
-  readFlag,
+  readBoolean,
   readList,
   readMap,
   readObject,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import type { Chosen, Filter, FilterMember, WholeFilter } from "../widgets/Filter.ts";
+import type { Filter, FilterMember, FilterSelection, WholeFilter } from "../widgets/Filter.ts";
 
 /** A value for each part of a choice that is sent. The compiler reports code that forgets a part. */
-export type ByPart<Value> = { readonly [Part in Exclude<keyof Chosen, "isWhole">]: Value };
+export type ByPart<Value> = { readonly [Part in Exclude<keyof FilterSelection, "isWhole">]: Value };
 
 /**
  * Splits the choices in several filters into one map for each part, as servers expect it. `names` contains
  * the names of the maps. A part without a name is left out.
  */
-export function splitChosen(
-  chosen: MapOf<Chosen>,
+export function splitSelections(
+  chosen: MapOf<FilterSelection>,
   writeMember: (member: FilterMember) => unknown,
   names: ByPart<string | undefined>,
 ): MapOf<object> {
-  const split = (write: (chosen: Chosen) => unknown) =>
+  const split = (write: (chosen: FilterSelection) => unknown) =>
     Object.fromEntries(Object.entries(chosen).map(([key, each]) => [key, write(each)]));
   const maps: ByPart<object> = {
     members: split(({ members }) => members.map(writeMember)),
@@ -42,50 +42,54 @@ export function splitChosen(
  * server's features.
  */
 export function selectionFields(filters: readonly Filter[], features: Features): RequestFields {
-  return encodeWritten(selectionText(filters, features), features);
+  return encodeSelectionText(selectionText(filters, features), features);
 }
 
 /** Returns the value of the field from `selectionFields`, before it is encoded. */
 export function selectionText(filters: readonly Filter[], features: Features): string {
-  return JSON.stringify(writeListed(filters.filter(isOfDashboard), features));
+  return JSON.stringify(writePartialSelections(filters.filter(isDashboardFilter), features));
 }
 
 /** Returns the field for requests from choices that `writeSelections` has written. */
 export function encodeSelections(selections: object, features: Features): RequestFields {
-  return encodeWritten(JSON.stringify(selections), features);
+  return encodeSelectionText(JSON.stringify(selections), features);
 }
 
-export function encodeWritten(text: string, features: Features): RequestFields {
-  return { [nameOfField(features)]: encodeURIComponent(text) };
+export function encodeSelectionText(text: string, features: Features): RequestFields {
+  return { [selectionFieldName(features)]: encodeURIComponent(text) };
 }
 
 /** The field for a request about all members, whatever the user has chosen. */
-export function noSelection(features: Features): RequestFields {
-  return { [nameOfField(features)]: "{}" };
+export function emptySelectionFields(features: Features): RequestFields {
+  return { [selectionFieldName(features)]: "{}" };
 }
 
 const readMember: Reader<FilterMember> = (given) => {
-  const value = readWord(given);
+  const value = readTextOrNumber(given);
   return value === undefined
-    ? readObject<FilterMember>({ name: readWord, value: readWord, selected: readFlag })(given)
+    ? readObject<FilterMember>({
+        name: readTextOrNumber,
+        value: readTextOrNumber,
+        selected: readBoolean,
+      })(given)
     : { value };
 };
 const readWritten = readObject({
   dimension: readMap(readList(readMember)),
-  isExcluded: readMap(readFlag),
+  isExcluded: readMap(readBoolean),
 });
 
 /**
  * Reads what `selectionFields` has written, for example before a reload. It doesn't say whether a choice is
  * complete.
  */
-export function readSelections(fields: RequestFields): MapOf<Omit<Chosen, "isWhole">> {
+export function readSelections(fields: RequestFields): MapOf<Omit<FilterSelection, "isWhole">> {
   const written = decodeJson(String(fields.workspaceFilters ?? fields.filterSelections ?? ""));
-  return readListed(written);
+  return readPartialSelections(written);
 }
 
-/** Reads what `writeListed` has written. */
-export function readListed(written: unknown): MapOf<Omit<Chosen, "isWhole">> {
+/** Reads what `writePartialSelections` has written. */
+export function readPartialSelections(written: unknown): MapOf<Omit<FilterSelection, "isWhole">> {
   const { dimension = {}, isExcluded = {} } = readWritten(written) ?? {};
   return Object.fromEntries(
     Object.entries(dimension).map(([key, members]) => [
@@ -104,18 +108,18 @@ export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean
 }
 
 /** Whether the filter applies to all widgets. */
-export function isOfDashboard({ group }: Filter): boolean {
+export function isDashboardFilter({ group }: Filter): boolean {
   return group === "" || group === "workspace";
 }
 
 /** Whether the server stores the filter with its widget. */
-export function isOfWidget({ group }: Filter): boolean {
+export function isWidgetFilter({ group }: Filter): boolean {
   return group === "widget" || group === "date";
 }
 
 /** Writes complete choices. They can be stored, or sent without the dashboard's handle. */
 export function writeSelections(filters: readonly WholeFilter[], features: Features): object {
-  return writeListed(filters, features);
+  return writePartialSelections(filters, features);
 }
 
 /**
@@ -123,40 +127,47 @@ export function writeSelections(filters: readonly WholeFilter[], features: Featu
  * server knows the other members. If a filter is missing here, the server uses its own choice. An empty list
  * of members lets all members pass.
  */
-export function writeListed(filters: readonly Filter[], features: Features): object {
+export function writePartialSelections(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
   const chosen = Object.fromEntries(
-    listKeyed(filters, features).map(([key, filter]) => [key, chosenIn(filter)]),
+    filterEntries(filters, features).map(([key, filter]) => [key, selectionToSend(filter)]),
   );
   const write = ({ name, value }: FilterMember) => (hasCollections ? { value, name } : value);
   return {
-    ...splitChosen(chosen, write, {
+    ...splitSelections(chosen, write, {
       members: "dimension",
       isExcluded: features.hasFeature("globalFilterSets") ? "isExcluded" : undefined,
     }),
-    date: filters.find(({ isOfDates }) => isOfDates)?.chosen[0]?.value,
-    equiv: filters.find(({ isOfPrices }) => isOfPrices)?.chosen[0]?.value,
+    date: filters.find(({ isDateFilter }) => isDateFilter)?.chosenMembers[0]?.value,
+    equiv: filters.find(({ isPriceFilter }) => isPriceFilter)?.chosenMembers[0]?.value,
   };
 }
 
 /** Returns the choice without the members of a collection, because the server knows them. */
-export function chosenIn<Each extends Filter>({ collection, passing }: Each): Each["passing"] {
+export function selectionToSend<Each extends Filter>({
+  collection,
+  passing,
+}: Each): Each["passing"] {
   return collection ? { ...passing, members: [] } : passing;
 }
 
 /** Returns the member filters with the keys that identify them in the server's maps. */
-export function listKeyed<Each extends Filter>(
+export function filterEntries<Each extends Filter>(
   filters: readonly Each[],
   features: Features,
 ): [string, Each][] {
   if (!features.hasFeature("globalFilterSets")) {
-    const known = filters.filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
+    const known = filters.filter(
+      ({ isMemberFilter, hasOldFormat }) => isMemberFilter && hasOldFormat,
+    );
     return known.map((filter) => [String(filter.id), filter]);
   }
-  const known = filters.filter(({ isOfMembers, type }) => isOfMembers || type === "collection");
+  const known = filters.filter(
+    ({ isMemberFilter, type }) => isMemberFilter || type === "collection",
+  );
   return known.map((filter) => [filter.keyText, filter]);
 }
 
-function nameOfField(features: Features): string {
+function selectionFieldName(features: Features): string {
   return features.hasFeature("privateCollections") ? "workspaceFilters" : "filterSelections";
 }

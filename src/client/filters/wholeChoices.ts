@@ -3,15 +3,25 @@ import type { App } from "../app/App.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { type Chosen, Filter, isWhole, type WholeFilter } from "../widgets/Filter.ts";
+import { Filter, type FilterSelection, isWhole, type WholeFilter } from "../widgets/Filter.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type DownLevel, WidgetParameters } from "../widgets/WidgetParameters.ts";
-import { type AskServer, askForChosen, type FilterPlace, isAskedAlike } from "./askForMembers.ts";
-import { listKeyed, readListed, readSelections, selectionFields } from "./selections.ts";
+import {
+  type AskServer,
+  areIndistinguishable,
+  type FilterOwner,
+  loadChosenMembers,
+} from "./askForMembers.ts";
+import {
+  filterEntries,
+  readPartialSelections,
+  readSelections,
+  selectionFields,
+} from "./selections.ts";
 
 /** Servers list at least this many members of a long choice. A shorter list is complete. */
-const FEWEST_LISTED = 5;
+const MIN_LISTED_MEMBERS = 5;
 
 type Found =
   | { readonly ok: true; readonly filters: readonly WholeFilter[] }
@@ -21,15 +31,15 @@ type Found =
  * Returns the filters with all chosen members, so that they can be stored, or sent without the dashboard's
  * handle. If the server doesn't answer, tells the user and returns undefined.
  */
-export async function findWhole(
+export async function loadWholeFilters(
   app: App,
   dashboard: Dashboard,
   filters: readonly Filter[],
   widget?: Widget,
 ): Promise<readonly WholeFilter[] | undefined> {
   if (filters.every(isWhole)) return filters;
-  const work = () => ask(app, dashboard, filters, widget);
-  const found = await app.mask.during(work, app.texts.LOADING);
+  const work = () => loadMissingMembers(app, dashboard, filters, widget);
+  const found = await app.mask.runCancellable(work, app.texts.LOADING);
   if (found?.ok) return found.filters;
   if (found?.message) void app.messages.alert("", found.message);
   return undefined;
@@ -40,35 +50,37 @@ export async function findWhole(
  * dashboard's handle. Sends one request after the other. Each contains all choices, so several at once would
  * delay the user's own requests.
  */
-export async function learnLongChoices(app: App, dashboard: Dashboard): Promise<void> {
-  const isLong = (filter: Filter) => !isWhole(filter) && filter.chosen.length >= FEWEST_LISTED;
+export async function loadLongSelections(app: App, dashboard: Dashboard): Promise<void> {
+  const isLong = (filter: Filter) =>
+    !isWhole(filter) && filter.chosenMembers.length >= MIN_LISTED_MEMBERS;
   const long = dashboard.filters.filter(isLong);
   if (long.length === 0) return;
   for (const filter of long) {
     // An answer has replaced the filters, and another call loads the members for the new ones.
     if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
-    await ask(app, dashboard, [filter]);
+    await loadMissingMembers(app, dashboard, [filter]);
   }
-  dashboard.remember();
+  dashboard.saveToHistory();
 }
 
-async function ask(
+async function loadMissingMembers(
   { dashboards }: App,
   dashboard: Dashboard,
   filters: readonly Filter[],
   widget?: Widget,
 ): Promise<Found> {
-  const place = findPlace(dashboard, widget);
+  const place = filterOwnerOf(dashboard, widget);
   const askAbout = (filter: Filter): AskServer => {
-    const about = { resource: "dashboard", ...fieldsOfOthers(dashboard, filter, widget) };
-    return (fields, signal) => dashboards.ask({ ...about, ...fields }, { mask: false, signal });
+    const about = { resource: "dashboard", ...otherFilterFields(dashboard, filter, widget) };
+    return (fields, signal) =>
+      dashboards.requestData({ ...about, ...fields }, { mask: false, signal });
   };
   const answers = await Promise.all(
     filters
       .filter((filter) => !isWhole(filter))
       .map(async (filter) => {
-        const answer = await askForChosen(askAbout(filter), filter, place, dashboard.closed);
-        if (answer.ok) filter.complete(answer.data ?? filter.chosen);
+        const answer = await loadChosenMembers(askAbout(filter), filter, place, dashboard.closed);
+        if (answer.ok) filter.completeMembers(answer.data ?? filter.chosenMembers);
         return answer;
       }),
   );
@@ -76,13 +88,13 @@ async function ask(
   return failed && !failed.ok ? failed : { ok: true, filters: filters.filter(isWhole) };
 }
 
-export function findPlace(dashboard: Dashboard, widget: Widget | undefined): FilterPlace {
+export function filterOwnerOf(dashboard: Dashboard, widget: Widget | undefined): FilterOwner {
   const { description, layout } = dashboard;
   const isExplored = description.currentMode === "explore";
   return {
-    own: widget?.id,
-    explored: isExplored ? layout.visibleWidgets[0]?.id : undefined,
-    filters: widget ? filtersOf(dashboard, dashboard.presentOf(widget)) : [],
+    widgetId: widget?.id,
+    exploredWidgetId: isExplored ? layout.visibleWidgets[0]?.id : undefined,
+    filters: widget ? filtersOfWidget(dashboard, dashboard.findCurrentWidget(widget)) : [],
   };
 }
 
@@ -91,18 +103,18 @@ export function findPlace(dashboard: Dashboard, widget: Widget | undefined): Fil
  * distinguish another filter from this one, that filter is sent without members. Otherwise, the answer would
  * contain its members, too.
  */
-export function fieldsOfOthers(
+export function otherFilterFields(
   dashboard: Dashboard,
   filter: Filter | undefined,
   widget?: Widget,
   filters = dashboard.filters,
 ): RequestFields {
-  const isAlike = (other: Filter) => filter !== undefined && isAskedAlike(filter, other);
+  const isAlike = (other: Filter) => filter !== undefined && areIndistinguishable(filter, other);
   if (!widget) {
-    const apart = filters.map((each) => (isAlike(each) ? each.cleared() : each));
+    const apart = filters.map((each) => (isAlike(each) ? each.withoutMembers() : each));
     return selectionFields(apart, dashboard.features);
   }
-  const { filters: items = [], id } = dashboard.presentOf(widget);
+  const { filters: items = [], id } = dashboard.findCurrentWidget(widget);
   const alike = items.filter((item) => isAlike(new Filter(item)));
   if (alike.length === 0) return {};
   const steps = new WidgetParameters(dashboard.parameters.toList());
@@ -116,17 +128,17 @@ export function fieldsOfOthers(
  * Returns the filters of a widget. The server lists only some members of a long choice. The others are taken
  * from the step that has set the filter.
  */
-export function filtersOf(
+export function filtersOfWidget(
   { features, parameters }: Pick<WidgetHost, "features" | "parameters">,
   { id, filters: items = [] }: Widget,
 ): readonly Filter[] {
   const filters = items.map((item) => new Filter(item));
-  const told = readSteps(parameters.getWidgetParameter(id, "downLevels") ?? [], features);
-  for (const [key, filter] of listKeyed(filters, features)) {
+  const told = selectionsInSteps(parameters.getWidgetParameter(id, "downLevels") ?? [], features);
+  for (const [key, filter] of filterEntries(filters, features)) {
     const chosen = told.get(key);
     // The answer may be older than the step, so compare the number of members. Some servers don't send it.
     const { memberCount = chosen?.members.length } = filter;
-    if (chosen && chosen.members.length === memberCount) keep(filter, chosen);
+    if (chosen && chosen.members.length === memberCount) completeSelection(filter, chosen);
   }
   return filters;
 }
@@ -135,12 +147,12 @@ export function filtersOf(
  * Returns the choices that the widget's steps have set in its filters. Leaves out those that a later step has
  * changed.
  */
-function readSteps(steps: readonly DownLevel[], features: Features) {
+function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
   const position = steps.findLastIndex(({ widgetFilters }) => widgetFilters !== undefined);
-  const told = new Map(Object.entries(readListed(steps[position]?.widgetFilters)));
+  const told = new Map(Object.entries(readPartialSelections(steps[position]?.widgetFilters)));
   const later = steps.slice(position + 1).map(({ filterItem }) => filterItem);
   const changed = toObjects(later).map((item) => new Filter(item));
-  for (const [key] of listKeyed(changed, features)) told.delete(key);
+  for (const [key] of filterEntries(changed, features)) told.delete(key);
   return told;
 }
 
@@ -149,7 +161,7 @@ function readSteps(steps: readonly DownLevel[], features: Features) {
  * `isJustTold`, the answer belongs to the request that has set them. Otherwise, compare the descriptions,
  * because a step of a widget can choose fewer members.
  */
-export function keepWhole(
+export function restoreWholeSelections(
   filters: readonly Filter[],
   before: readonly Filter[],
   isJustTold: boolean,
@@ -157,21 +169,23 @@ export function keepWhole(
   for (const filter of filters) {
     const known = before.find((each) => each.isSameAs(filter));
     const isAsBefore = filter.displayText !== "" && filter.displayText === known?.displayText;
-    if (known && isWhole(known) && (isJustTold || isAsBefore)) keep(filter, known.passing);
+    if (known && isWhole(known) && (isJustTold || isAsBefore))
+      completeSelection(filter, known.passing);
   }
 }
 
 /** Completes the choices in the filters of a dashboard that was opened with stored choices. */
-export function keepWritten(
+export function restoreStoredSelections(
   filters: readonly Filter[],
   selections: RequestFields,
   features: Features,
 ): void {
   const written = readSelections(selections);
-  for (const [key, filter] of listKeyed(filters, features)) {
+  for (const [key, filter] of filterEntries(filters, features)) {
     const chosen = written[key];
     // If both have the same length, the stored choice may be as incomplete as the listed one.
-    if (chosen && chosen.members.length > filter.chosen.length) keep(filter, chosen);
+    if (chosen && chosen.members.length > filter.chosenMembers.length)
+      completeSelection(filter, chosen);
   }
 }
 
@@ -179,10 +193,14 @@ export function keepWritten(
  * Completes the choice in a filter with these members. Uses the names from the latest answer, because a
  * member may have been renamed.
  */
-function keep(filter: Filter, { members, isExcluded }: Pick<Chosen, "members" | "isExcluded">) {
+function completeSelection(
+  filter: Filter,
+  { members, isExcluded }: Pick<FilterSelection, "members" | "isExcluded">,
+) {
   const codes = new Set(members.map(({ value }) => value));
-  const isListed = filter.chosen.length > 0 && filter.chosen.every(({ value }) => codes.has(value));
+  const isListed =
+    filter.chosenMembers.length > 0 && filter.chosenMembers.every(({ value }) => codes.has(value));
   if (isWhole(filter) || isExcluded !== filter.isExcluded || !isListed) return;
-  const named = new Map(filter.chosen.map((each) => [each.name && each.value, each]));
-  filter.complete(members.map((each) => named.get(each.value) ?? each));
+  const named = new Map(filter.chosenMembers.map((each) => [each.name && each.value, each]));
+  filter.completeMembers(members.map((each) => named.get(each.value) ?? each));
 }

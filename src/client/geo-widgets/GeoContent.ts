@@ -1,8 +1,8 @@
 import { toObject } from "../../shared/core/json.ts";
+import { OwnedValue } from "../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { Tied } from "../../shared/core/Tied.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
-import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
+import type { MapAnchor, MapSelection } from "../widgets/MapSelection.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type LegendLayer, readLegend } from "./Legend.ts";
@@ -25,12 +25,12 @@ export class GeoContent {
   /** Whether the user has shown or hidden the legend. Undefined until they do so. */
   isLegendWanted: boolean | undefined = undefined;
   /** The map or the figures on it could not be loaded, for example without a connection. */
-  isBlank = false;
+  hasLoadFailed = false;
   /**
    * Where the user has left the map. When they return from the grid, the map is drawn again and shows the
    * same part.
    */
-  readonly #left = new Tied<MapView>(() => this.#widget.geoData);
+  readonly #savedView = new OwnedValue<MapView>(() => this.#widget.geoData);
   /** Undefined while drags move the map. */
   tool: MapTool | undefined = undefined;
   /** The selected area. It stays marked while the user decides what to do with it. */
@@ -62,20 +62,20 @@ export class GeoContent {
   }
 
   /** Undefined if the map should show all places. */
-  get leftView(): MapView | undefined {
-    return this.#left.value;
+  get savedView(): MapView | undefined {
+    return this.#savedView.value;
   }
 
-  leave(view: MapView): void {
-    this.#left.value = view;
+  saveView(view: MapView): void {
+    this.#savedView.value = view;
   }
 
   setWide(isWide: boolean): void {
     this.isWide = isWide;
   }
 
-  setBlank(isBlank: boolean): void {
-    this.isBlank = isBlank;
+  setLoadFailed(isBlank: boolean): void {
+    this.hasLoadFailed = isBlank;
   }
 
   toggleLegend(): void {
@@ -87,7 +87,7 @@ export class GeoContent {
     this.tool = this.tool === tool ? undefined : tool;
   }
 
-  select(selection: MapSelection, anchor: MarkedPlace): void {
+  select(selection: MapSelection, anchor: MapAnchor): void {
     if (!this.canSelect) return;
     this.selection = selection;
     this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);

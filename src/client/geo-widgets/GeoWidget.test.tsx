@@ -2,10 +2,10 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { contrastOf, readColor } from "../../shared/charts/colors.ts";
+import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
 import { loadTexts } from "../../shared/text/texts.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
-import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
+import type { MapAnchor, MapSelection } from "../widgets/MapSelection.ts";
 import { sampleHost } from "../widgets/sampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { GeoContent } from "./GeoContent.ts";
@@ -26,7 +26,7 @@ async function draw(legend: object = {}, widthPx = 390) {
     geoData: { renderLayers, legend },
   });
   const host = sampleHost(texts);
-  const marked: { selection: MapSelection; place: MarkedPlace }[] = [];
+  const marked: { selection: MapSelection; place: MapAnchor }[] = [];
   host.events.on("mapselection", (_, selection, place) => marked.push({ selection, place }));
   const show = (isInGrid = false) => (
     <TextsProvider texts={texts}>
@@ -101,7 +101,7 @@ test("who comes back from the grid finds the map as it was, and new figures all 
   const leave = async () => {
     await expect.element(page.getByRole("button", { name: texts.ZOOM_IN })).toBeVisible();
     await turn(true);
-    return content.leftView;
+    return content.savedView;
   };
   expect(await leave()).toBeUndefined();
   await turn(false);
@@ -121,7 +121,7 @@ test("the tool in hand stands out without its colour, and so does the one with t
   const lasso = page.getByRole("button", { name: texts.SELECT_WITH_LASSO });
   await hand.tap(lasso);
   const [ground = BLACK, chosen = BLACK] = [tap, lasso].map((button) =>
-    readColor(getComputedStyle(button.element()).backgroundColor),
+    parseColor(getComputedStyle(button.element()).backgroundColor),
   );
   expect(contrastOf(ground, chosen)).toBeGreaterThan(3);
 

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
-import { inTime } from "../../shared/core/inTime.ts";
+import { withTimeout } from "../../shared/core/withTimeout.ts";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
-import { FailureBoundary } from "../widgets/frame/FailureBoundary.tsx";
+import { ErrorBoundary } from "../widgets/frame/ErrorBoundary.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GeoContent } from "./GeoContent.ts";
 import { LegendView } from "./LegendView.tsx";
@@ -12,18 +12,18 @@ import "./geo-widget.css";
 export const GeoWidget = observer(function GeoWidget({ widget, host }: WidgetContentProps) {
   return (
     <div className="geo-widget" data-item-id="geoWidget">
-      <FailureBoundary data={[widget.geoData]} text={host.texts.RELOAD_NEEDED}>
-        <LateMap widget={widget} host={host} />
-      </FailureBoundary>
+      <ErrorBoundary data={[widget.geoData]} text={host.texts.RELOAD_NEEDED}>
+        <LazyMap widget={widget} host={host} />
+      </ErrorBoundary>
     </div>
   );
 });
 
-const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) {
+const LazyMap = observer(function LateMap({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, GeoContent);
   // If the code of the map could not be loaded, it is requested again when new data arrives.
-  const [GeoMap] = useState(() => lazy(() => inTime(import("./GeoMap.tsx"))));
-  const { isBlank, isLegendShown, legend } = content;
+  const [GeoMap] = useState(() => lazy(() => withTimeout(import("./GeoMap.tsx"))));
+  const { hasLoadFailed, isLegendShown, legend } = content;
   return (
     <Suspense
       fallback={
@@ -33,7 +33,7 @@ const LateMap = observer(function LateMap({ widget, host }: WidgetContentProps) 
       }
     >
       <GeoMap content={content} label={widget.title || host.texts.MAP} />
-      {isBlank && (
+      {hasLoadFailed && (
         <p className="geo-widget-blank" role="status">
           {host.isOffline ? host.texts.MAP_WITHOUT_LINE : host.texts.SERVER_UNABLE_TO_RESPOND}
         </p>

@@ -3,9 +3,9 @@ import L from "leaflet";
 /**
  * The smallest width or height of a selected area. Anything smaller was not meant as a line around places.
  */
-const LEAST_PX = 12;
+const MIN_SIZE_PX = 12;
 /** The smallest distance between two corners. More corners would only make the request longer. */
-const STEP_PX = 3;
+const MIN_STEP_PX = 3;
 
 /** Lets the user select places by drawing a line around them. While it is armed, drags don't move the map. */
 export class Lasso {
@@ -13,25 +13,25 @@ export class Lasso {
   readonly #line = L.polyline([], { interactive: false, pane: "tooltipPane" });
   readonly #onDrawn: (corners: readonly L.LatLng[]) => void;
   #points: readonly L.Point[] = [];
-  #finger: number | undefined;
+  #pointerId: number | undefined;
   #isArmed = false;
 
   constructor(map: L.Map, onDrawn: (corners: readonly L.LatLng[]) => void) {
     this.#map = map;
     this.#onDrawn = onDrawn;
     const element = map.getContainer();
-    element.addEventListener("pointerdown", this.#begin);
-    element.addEventListener("pointermove", this.#follow);
-    element.addEventListener("pointerup", this.#end);
+    element.addEventListener("pointerdown", this.#startLine);
+    element.addEventListener("pointermove", this.#extendLine);
+    element.addEventListener("pointerup", this.#finishLine);
     // `lostpointercapture` also fires after each `pointerup`. If a mouse button is released outside the
     // window, it is the only event.
-    element.addEventListener("lostpointercapture", this.#drop);
+    element.addEventListener("lostpointercapture", this.#cancelLine);
   }
 
   set isArmed(isArmed: boolean) {
     if (isArmed === this.#isArmed) return;
     this.#isArmed = isArmed;
-    this.#drop();
+    this.#cancelLine();
     const { boxZoom, dragging, touchZoom } = this.#map;
     for (const gesture of [boxZoom, dragging, touchZoom]) {
       if (isArmed) gesture.disable();
@@ -39,36 +39,36 @@ export class Lasso {
     }
   }
 
-  readonly #begin = (event: PointerEvent): void => {
+  readonly #startLine = (event: PointerEvent): void => {
     const isOnMap = event.target instanceof Element && !event.target.closest(".leaflet-control");
     // A second finger cancels the line that the first one draws.
-    if (!event.isPrimary) this.#drop();
+    if (!event.isPrimary) this.#cancelLine();
     if (!this.#isArmed || !event.isPrimary || event.button !== 0 || !isOnMap) return;
     this.#map.getContainer().setPointerCapture(event.pointerId);
-    this.#finger = event.pointerId;
+    this.#pointerId = event.pointerId;
     this.#points = [this.#map.mouseEventToContainerPoint(event)];
     this.#line.setLatLngs([]).addTo(this.#map);
   };
 
-  readonly #follow = (event: PointerEvent): void => {
-    if (event.pointerId !== this.#finger) return;
+  readonly #extendLine = (event: PointerEvent): void => {
+    if (event.pointerId !== this.#pointerId) return;
     const point = this.#map.mouseEventToContainerPoint(event);
-    if ((this.#points.at(-1)?.distanceTo(point) ?? 0) < STEP_PX) return;
+    if ((this.#points.at(-1)?.distanceTo(point) ?? 0) < MIN_STEP_PX) return;
     this.#points = [...this.#points, point];
     this.#line.addLatLng(this.#map.containerPointToLatLng(point));
   };
 
-  readonly #end = (event: PointerEvent): void => {
-    if (event.pointerId !== this.#finger) return;
+  readonly #finishLine = (event: PointerEvent): void => {
+    if (event.pointerId !== this.#pointerId) return;
     const points = this.#points;
-    this.#drop();
+    this.#cancelLine();
     const { x, y } = L.bounds([...points]).getSize();
-    if (points.length < 3 || Math.max(x, y) < LEAST_PX) return;
+    if (points.length < 3 || Math.max(x, y) < MIN_SIZE_PX) return;
     this.#onDrawn(points.map((point) => this.#map.containerPointToLatLng(point)));
   };
 
-  readonly #drop = (): void => {
-    this.#finger = undefined;
+  readonly #cancelLine = (): void => {
+    this.#pointerId = undefined;
     this.#points = [];
     this.#line.remove();
   };

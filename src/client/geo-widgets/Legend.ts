@@ -2,9 +2,9 @@ import { readPlainColor } from "../../shared/charts/readOptions.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
   type Reader,
-  readAmount,
-  readFlag,
+  readBoolean,
   readList,
+  readNumber,
   readObject,
   readText,
 } from "../../shared/core/readers.ts";
@@ -37,12 +37,12 @@ export interface LegendLayer {
 
 const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
   layerType: readText,
-  layerIndex: readAmount,
+  layerIndex: readNumber,
   name: readText,
   tooltip: readText,
   keys: readList(
     readObject<LegendKey>({
-      editable: readFlag,
+      editable: readBoolean,
       styleType: readText,
       name: readText,
       type: readText,
@@ -50,7 +50,7 @@ const readLayer: Reader<LegendLayer> = readObject<LegendLayer>({
         readObject<LegendBucket>({
           shape: readText,
           color: readPlainColor,
-          size: readAmount,
+          size: readNumber,
           label: readText,
           tooltip: readText,
         }),

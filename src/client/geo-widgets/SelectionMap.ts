@@ -6,9 +6,9 @@ import pointerIcon from "../../shared/ui/icons/pointer.svg?raw";
 import type { MapLayerConfig } from "../maps/MapLayerConfig.ts";
 import { ServerMap } from "../maps/ServerMap.ts";
 import type { MapSelection } from "../widgets/MapSelection.ts";
+import { createMapSelection } from "./createMapSelection.ts";
 import type { GeoContent, MapTool } from "./GeoContent.ts";
 import { Lasso } from "./Lasso.ts";
-import { selectWithin } from "./selectWithin.ts";
 
 /** The side of the square that a tap selects, in pixels. */
 const CLICK_SELECT_SIZE = 5;
@@ -31,7 +31,7 @@ export class SelectionMap {
   constructor(element: HTMLElement, content: GeoContent, texts: Texts) {
     this.#content = content;
     this.#map = new ServerMap(element, texts, { center: [0, 0], zoom: 1 });
-    this.#map.onBlank = content.setBlank;
+    this.#map.onMissingImages = content.setLoadFailed;
     const { engine } = this.#map;
     const takeWidth = () => content.setWide(engine.getSize().x >= WIDE_PX);
     takeWidth();
@@ -57,9 +57,9 @@ export class SelectionMap {
       const { isLegendShown, legend } = this.#content;
       return isLegendShown && legend.length > 0 ? LEGEND_PX : 0;
     });
-    const { leftView } = this.#content;
-    if (!leftView) return;
-    const { center, zoom } = leftView;
+    const { savedView } = this.#content;
+    if (!savedView) return;
+    const { center, zoom } = savedView;
     this.#map.engine.setView([...center], zoom, { animate: false });
   }
 
@@ -83,9 +83,9 @@ export class SelectionMap {
   }
 
   close(): void {
-    const { engine, isMoved } = this.#map;
+    const { engine, isMovedByUser } = this.#map;
     const { lat, lng } = engine.getCenter();
-    if (isMoved) this.#content.leave({ center: [lat, lng], zoom: engine.getZoom() });
+    if (isMovedByUser) this.#content.saveView({ center: [lat, lng], zoom: engine.getZoom() });
     this.#map.close();
   }
 
@@ -104,7 +104,7 @@ export class SelectionMap {
     const square = corners.map(([left, top]) => engine.containerPointToLatLng([left, top]));
     const { clientX, clientY } = originalEvent;
     const mapHeight = engine.getSize().y;
-    this.#content.select(selectWithin(square), { x: clientX, y: clientY, mapHeight });
+    this.#content.select(createMapSelection(square), { x: clientX, y: clientY, mapHeight });
   };
 
   /** The panel about the selected places opens at their upper left corner. */
@@ -113,7 +113,7 @@ export class SelectionMap {
     const { left, top } = engine.getContainer().getBoundingClientRect();
     const { x, y } = engine.latLngToContainerPoint(L.latLngBounds([...corners]).getNorthWest());
     const mapHeight = engine.getSize().y;
-    this.#content.select(selectWithin(corners), { x: left + x, y: top + y, mapHeight });
+    this.#content.select(createMapSelection(corners), { x: left + x, y: top + y, mapHeight });
   };
 }
 

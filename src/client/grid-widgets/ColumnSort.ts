@@ -7,19 +7,19 @@ import type { GridRequests } from "./GridRequests.ts";
 export class ColumnSort {
   readonly #widget: Widget;
   readonly #requests: GridRequests;
-  readonly #shown: () => GridData;
+  readonly #readGridData: () => GridData;
   /** The requested order, until its rows have loaded. */
   requested: SortInfo | undefined = undefined;
 
   constructor(widget: Widget, requests: GridRequests, shown: () => GridData) {
     this.#widget = widget;
     this.#requests = requests;
-    this.#shown = shown;
+    this.#readGridData = shown;
     observeFields(this);
   }
 
   get sortInfo(): SortInfo | undefined {
-    return this.requested ?? this.#shown().sortInfo;
+    return this.requested ?? this.#readGridData().sortInfo;
   }
 
   /** Returns the direction for the next tap on a header: the largest values first, then the opposite. */
@@ -29,9 +29,9 @@ export class ColumnSort {
   }
 
   /** Requests the rows in another order. If the request fails, the header shows the previous order again. */
-  async request(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
+  async requestSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
     const { dataIndex = "", seriesId, type = "dataIndex" } = column;
-    const isOfRows = this.#shown().rowHeaders !== undefined;
+    const isOfRows = this.#readGridData().rowHeaders !== undefined;
     const { sortInfo } = this;
     const isShown = sortInfo?.field === dataIndex && sortInfo.direction === direction;
     if (this.#requests.isWaiting || isShown) return;
@@ -42,7 +42,7 @@ export class ColumnSort {
       // Columns are always identified by their `dataIndex`, whatever their `type` is.
       item3: isOfRows ? type : "dataIndex",
     };
-    await this.#requests.ask({
+    await this.#requests.send({
       parameters: { sort },
       fields: { includeFilters: false },
       merge: { isAllOrNothing: true },

@@ -30,7 +30,7 @@ export class ExpandedPaths {
    * Returns the parameters of all widgets for a request that loads only the rows below these members. The
    * stored list doesn't change, because other requests may be sent before the answer.
    */
-  describeAlone(paths: readonly MemberPath[], gridPageSize?: number): string {
+  parametersForExpansion(paths: readonly MemberPath[], gridPageSize?: number): string {
     const { parameters } = this.#host;
     const { id } = this.#widget;
     const others = parameters.toList().filter((entry) => entry.id !== id);
@@ -56,7 +56,7 @@ export class ExpandedPaths {
     if (action.paths.length === 0) return;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, this.#name, list);
     this.#record(action);
-    this.#host.remember();
+    this.#host.saveToHistory();
   }
 
   /** With the feature `rowStateTracking`, also stores each action, separately for each group-by. */

@@ -373,7 +373,7 @@ describe("more rows", () => {
     await settle();
     expect(server.requests[0]?.parameter.gridPageSize).toBe(150);
     expect(grid.rows.main.filter(({ hostcode }) => hostcode)).toHaveLength(150);
-    expect(grid.getAllSelections().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
+    expect(grid.getSelectedRows().map(({ hostcode }) => hostcode)).toEqual([chosen.hostcode]);
   });
 
   it("are counted from a page size that is a text, and asked for by a row without a header", async () => {
@@ -396,7 +396,7 @@ describe("more rows", () => {
     const before = countMembers();
     expect(before).toBeGreaterThan(100);
     server.parameters.updateWidgetParameter(1, "goToHostcode", undefined);
-    await grid.requestMore();
+    await grid.loadMoreRows();
     expect(countMembers()).toBe(before + 50);
   });
 
@@ -404,7 +404,7 @@ describe("more rows", () => {
     const { server, grid } = openGrid(customers);
     const { properties } = server.widget;
     for (let tap = 0; tap < 2; tap++) {
-      await grid.requestMore();
+      await grid.loadMoreRows();
       server.widget.merge({ properties });
     }
     expect(server.requests.map(({ parameter }) => parameter.gridPageSize)).toEqual([100, 150]);
@@ -413,8 +413,8 @@ describe("more rows", () => {
   it("come with the next answer after a failure", async () => {
     const { server, grid } = openGrid(customers);
     server.isDark = true;
-    await grid.requestMore();
-    await grid.requestMore();
+    await grid.loadMoreRows();
+    await grid.loadMoreRows();
     server.isDark = false;
     grid.onHeaderTap("this_5", ANCHOR);
     await settle();
@@ -668,7 +668,7 @@ describe("choosing rows", () => {
     grid.onRowItemTapHold(rowOf(grid, "Garden"));
     grid.onTap(rowOf(grid, "Kitchen"), ANCHOR, "plus");
     grid.onTap(rowOf(grid, "Total"), ANCHOR);
-    expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden"), rowOf(grid, "Kitchen")]);
+    expect(grid.getSelectedRows()).toEqual([rowOf(grid, "Garden"), rowOf(grid, "Kitchen")]);
     grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
     grid.onTap(rowOf(grid, "Garden"), ANCHOR);
     expect(grid.selection.isMultiple).toBe(false);
@@ -685,9 +685,9 @@ describe("choosing rows", () => {
     grid.onRowItemTapHold(rowOf(grid, "Garden"));
     const modes = new Set<boolean>();
     const stop = autorun(() => modes.add(grid.selection.isMultiple));
-    await grid.requestMore();
+    await grid.loadMoreRows();
     stop();
-    expect([...modes, grid.getAllSelections()]).toEqual([true, [rowOf(grid, "Garden")]]);
+    expect([...modes, grid.getSelectedRows()]).toEqual([true, [rowOf(grid, "Garden")]]);
   });
 
   it("is not offered while something else is chosen in the dashboard, or offline", () => {
@@ -709,7 +709,7 @@ describe("choosing rows", () => {
     grid.onTap(rowOf(grid, "Kitchen"), ANCHOR);
     expect(grid.areSelectionsInSamePath()).toBe(false);
     const { department, category, product } = company.dimensions;
-    expect(grid.generateFirstByListRequestParameter()).toEqual([
+    expect(grid.listDrillLevels()).toEqual([
       { keyId: department.keyId, dimensionId: department.dimId },
       { keyId: category.keyId, dimensionId: category.dimId },
       { keyId: product.keyId },
@@ -727,27 +727,27 @@ it("leads to the member in focus, whatever rows stand open above it", async () =
   const { server, grid } = openGrid({}, { usesNoFocusMember: true, drillIntoSelected: true });
   await toggle(grid, "Furniture");
   const members = grid.rows.main.filter(({ groupBy }) => groupBy === 1);
-  await grid.requestMore();
-  expect(grid.getAllSelections()).toEqual([]);
+  await grid.loadMoreRows();
+  expect(grid.getSelectedRows()).toEqual([]);
   server.parameters.updateWidgetParameter(1, "goToHostcode", members[2]?.hostcode);
   await server.host.update(server.widget);
   expect(grid.focusRow?.member).toBe(members[2]?.member);
-  expect(grid.getAllSelections()).toEqual([grid.focusRow]);
+  expect(grid.getSelectedRows()).toEqual([grid.focusRow]);
   const reported: unknown[] = [];
   server.host.events.on("gridrowselected", (_, row, isSelected) =>
     reported.push([row, isSelected]),
   );
   // The view calls this each time the grid is shown, but the row must be reported only once.
-  grid.selectSelectedRow();
-  grid.selectSelectedRow();
+  grid.reportFocusedRow();
+  grid.reportFocusedRow();
   expect(reported).toEqual([[grid.focusRow, true]]);
   // The user has not selected the focused row, so a long press on another row doesn't include it.
   const { focusRow } = grid;
   grid.onRowItemTapHold(rowOf(grid, "Garden"));
-  expect(grid.getAllSelections()).toEqual([rowOf(grid, "Garden")]);
-  grid.selection.end();
+  expect(grid.getSelectedRows()).toEqual([rowOf(grid, "Garden")]);
+  grid.selection.clear();
   if (focusRow) grid.onRowItemTapHold(focusRow);
-  expect(grid.getAllSelections()).toEqual([focusRow]);
+  expect(grid.getSelectedRows()).toEqual([focusRow]);
 });
 
 it("leads a swapped grid to the column of a member, and pins its columns", async () => {

@@ -1,7 +1,7 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
+import { OwnedValue } from "../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readAmount } from "../../shared/core/readers.ts";
-import { Tied } from "../../shared/core/Tied.ts";
+import { readNumber } from "../../shared/core/readers.ts";
 import type { GridColumn } from "../data-grid/columns/arrangeColumns.ts";
 import {
   type ColumnSize,
@@ -12,22 +12,22 @@ import { findHeader } from "../data-grid/columns/findHeader.ts";
 import type { GridModel } from "../data-grid/GridModel.ts";
 import type { GridData, GridRow, HeaderDescriptor, SortInfo } from "../data-grid/gridData.ts";
 import { type DataGridLayout, makeLayout, type Size } from "../data-grid/layout.ts";
-import { ReadPlaces } from "../data-grid/ReadPlaces.ts";
 import {
   type GridRows,
-  isOfFirstLevel,
+  isFirstLevelMember,
   isSummaryRow,
   isTotalOrAverage,
   listRows,
   type SummarySettings,
 } from "../data-grid/rows/listRows.ts";
 import { decodePath, type MemberPath } from "../data-grid/rows/paths.ts";
-import { RowSelection, shareParent } from "../data-grid/rows/RowSelection.ts";
+import { haveSameParent, RowSelection } from "../data-grid/rows/RowSelection.ts";
+import { SavedScrollPositions } from "../data-grid/SavedScrollPositions.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
-import { generateFirstByListRequestParameter } from "./drillLevels.ts";
+import { listDrillLevels } from "./drillLevels.ts";
 import { findFocusRow, focusesOnColumns } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
 import { RowExpansion } from "./RowExpansion.ts";
@@ -37,7 +37,7 @@ const MORE_ROWS = 50;
 /** Measuring all texts of this many rows takes a while. */
 const MANY_ROWS = 1000;
 /** The share of the grid's width that a caption may take. Longer captions would push figures out of view. */
-const MOST_FOR_CAPTION = 0.5;
+const MAX_CAPTION_SHARE = 0.5;
 /** Enough for captions such as "Gross Profit %", even in narrow grids. */
 const USUAL_CAPTION_PX = 160;
 
@@ -54,9 +54,9 @@ export class GridContent implements GridModel {
   /** Measures texts. The view replaces this function, because only the view knows the fonts. */
   measure: MeasureText = ({ length }) => length;
   /** The focused row that was last reported to listeners. */
-  readonly #reported = new Tied<GridRow>(() => this.given);
+  readonly #reported = new OwnedValue<GridRow>(() => this.given);
   readonly selection: RowSelection;
-  readonly places: ReadPlaces;
+  readonly scrollPositions: SavedScrollPositions;
   containerSize: Size = { width: 0, height: 0 };
   /**
    * Whether columns out of view are also measured by all their rows. At first, this is only done for small
@@ -69,7 +69,7 @@ export class GridContent implements GridModel {
   constructor(widget: Widget, host: WidgetHost) {
     this.#widget = widget;
     this.#host = host;
-    this.places = new ReadPlaces(host.gridPlaces, widget.id);
+    this.scrollPositions = new SavedScrollPositions(host.gridPlaces, widget.id);
     this.#requests = new GridRequests(widget, host);
     this.#expansion = new RowExpansion(widget, host, this.#requests);
     this.#sort = new ColumnSort(widget, this.#requests, () => this.gridData);
@@ -103,12 +103,12 @@ export class GridContent implements GridModel {
     const { columns, pinned } = this.gridData;
     const headers = [...(pinned?.columns ?? []), ...columns];
     const records = [...this.rows.pinned, ...this.rows.main];
-    const isWhole = records.length < MANY_ROWS || this.measuresAll || this.#leadsToColumn;
+    const isWhole = records.length < MANY_ROWS || this.measuresAll || this.#isColumnFocused;
     const { width } = this.containerSize;
     return calculateColumnWidths(headers, records, this.measure, {
       extraWidth: this.gridWidthOffset,
       reach: isWhole ? undefined : width,
-      mostForCaption: Math.max(width * MOST_FOR_CAPTION, USUAL_CAPTION_PX),
+      mostForCaption: Math.max(width * MAX_CAPTION_SHARE, USUAL_CAPTION_PX),
     });
   }
 
@@ -149,7 +149,7 @@ export class GridContent implements GridModel {
 
   /** In a swapped grid, the `dataIndex` of the column that the server has focused. */
   get focusColumn(): string | undefined {
-    return this.#leadsToColumn ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
+    return this.#isColumnFocused ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
 
   widenColumns(offset: number): void {
@@ -162,7 +162,7 @@ export class GridContent implements GridModel {
   }
 
   onColumnSort(column: HeaderDescriptor, direction: SortInfo["direction"]): Promise<void> {
-    return this.#sort.request(column, direction);
+    return this.#sort.requestSort(column, direction);
   }
 
   onHeaderTap(id: string, anchor: Anchor, isOfRow = false): void {
@@ -194,16 +194,16 @@ export class GridContent implements GridModel {
    * Loads a longer page, which contains the current rows and those that follow. If the request fails, the
    * next answer contains them.
    */
-  async requestMore(): Promise<void> {
+  async loadMoreRows(): Promise<void> {
     if (this.#requests.isWaiting) return;
     // After a search, the page may already be longer than the server says.
-    const shown = this.rows.main.filter(isOfFirstLevel).length;
+    const shown = this.rows.main.filter(isFirstLevelMember).length;
     const pageSize = Math.max(this.getGridPageSize() ?? 0, shown) + MORE_ROWS;
     const fullWidgetRefresh = !this.#host.features.hasFeature("lazyLoading") || undefined;
     this.#host.parameters.updateWidgetParameter(this.#widget.id, "gridPageSize", pageSize);
     const fields = { includeFilters: false, fullWidgetRefresh };
     const merge = { isAllOrNothing: true };
-    await this.selection.keepFor(() => this.#requests.ask({ fields, merge }));
+    await this.selection.keepDuring(() => this.#requests.send({ fields, merge }));
   }
 
   getGridPageSize(): number | undefined {
@@ -211,16 +211,16 @@ export class GridContent implements GridModel {
     const paging =
       this.#widget.isKeyListOn && keyPaging ? toObject(keyPaging).gridPaging : gridPaging;
     const { pageSize } = toObject(paging);
-    return readAmount(pageSize);
+    return readNumber(pageSize);
   }
 
   /** Loads the rows below these members. Returns false after a failure. */
-  requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
-    return this.#expansion.requestExpansion(paths);
+  expandRows(paths: readonly MemberPath[]): Promise<boolean> {
+    return this.#expansion.expandRows(paths);
   }
 
-  collapseGrid(paths: readonly MemberPath[]): void {
-    this.#expansion.collapseGrid(paths);
+  collapseRows(paths: readonly MemberPath[]): void {
+    this.#expansion.collapseRows(paths);
   }
 
   onTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
@@ -247,7 +247,7 @@ export class GridContent implements GridModel {
   }
 
   selectRecord(row: GridRow, deselect: boolean, mode = this.selection.current.mode): boolean {
-    const isDone = this.selection.choose(row, !deselect, mode);
+    const isDone = this.selection.setSelected(row, !deselect, mode);
     if (isDone && mode === "MULTI") {
       this.#host.events.fireEvent("gridrowselected", this.#widget, row, !deselect);
     }
@@ -255,40 +255,40 @@ export class GridContent implements GridModel {
   }
 
   /** Call when the grid is shown. Reports the focused row, if that hasn't been done yet. */
-  selectSelectedRow(): void {
+  reportFocusedRow(): void {
     const row = this.focusRow;
     if (!row || this.#reported.value) return;
     this.#reported.value = row;
     this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
   }
 
-  getAllSelections(): readonly GridRow[] {
+  getSelectedRows(): readonly GridRow[] {
     const { main, pinned } = this.rows;
     return [...main, ...pinned].filter((row) => this.selection.has(row));
   }
 
   /** Whether all selected rows are below the same member. Otherwise, they can't be drilled into together. */
   areSelectionsInSamePath(): boolean {
-    return shareParent(this.getAllSelections());
+    return haveSameParent(this.getSelectedRows());
   }
 
   /** Returns the key and dimension of each level, for requests that contain the path of a row. */
-  generateFirstByListRequestParameter(): readonly JsonObject[] {
-    return generateFirstByListRequestParameter(this.#widget);
+  listDrillLevels(): readonly JsonObject[] {
+    return listDrillLevels(this.#widget);
   }
 
   #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {
     const path = decodePath(row.path);
     if (!path) return;
-    if (arrow === "minus") this.collapseGrid([path]);
-    else void this.requestExpansion([path]);
+    if (arrow === "minus") this.collapseRows([path]);
+    else void this.expandRows([path]);
   }
 
   #openRow(row: GridRow, anchor: Anchor): void {
     const { rowId, rowType, headerId = rowType } = row;
     if (rowType === "rest") return;
-    if (headerId === "more") return void this.requestMore();
-    if (rowType === "expandedMore") return void this.#expansion.requestMore(row, MORE_ROWS);
+    if (headerId === "more") return void this.loadMoreRows();
+    if (rowType === "expandedMore") return void this.#expansion.loadMoreRows(row, MORE_ROWS);
     const isMember = ![rowId, rowType, headerId].includes("total");
     if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
@@ -339,7 +339,7 @@ export class GridContent implements GridModel {
     return isForced ? { ...this.#properties, displayAnyGridSummaryRow: true } : this.#properties;
   }
 
-  get #leadsToColumn(): boolean {
+  get #isColumnFocused(): boolean {
     return this.#focusIndex >= 0 && focusesOnColumns(this.#properties);
   }
 

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { whenIdle } from "../../shared/ui/whenIdle.ts";
-import { measureCells } from "../data-grid/columns/measureCells.ts";
+import { createTextMeasurer } from "../data-grid/columns/createTextMeasurer.ts";
 import { GridView } from "../data-grid/GridView.tsx";
 import type { WidgetContentProps } from "../widgets/widgetViews.ts";
 import { GridContent } from "./GridContent.ts";
@@ -16,7 +16,7 @@ export const GridContentView = observer(function GridContentView({
 function GridOfWidget({ widget, host }: WidgetContentProps) {
   const grid = host.contentOf(widget, GridContent);
   useState(() => {
-    grid.measure = measureCells();
+    grid.measure = createTextMeasurer();
   });
   useEffect(() => {
     whenIdle(() => {
@@ -26,7 +26,7 @@ function GridOfWidget({ widget, host }: WidgetContentProps) {
   useEffect(() => {
     // Until the font has loaded, texts are measured with a fallback font.
     const measureAnew = () => {
-      grid.measure = measureCells();
+      grid.measure = createTextMeasurer();
     };
     document.fonts.addEventListener("loadingdone", measureAnew);
     return () => document.fonts.removeEventListener("loadingdone", measureAnew);

@@ -15,7 +15,7 @@ export class GridRequests {
     this.#host = host;
   }
 
-  async ask(update: WidgetUpdate): Promise<boolean> {
+  async send(update: WidgetUpdate): Promise<boolean> {
     if (this.isWaiting) return false;
     this.isWaiting = true;
     const isAnswered = await this.#host.update(this.#widget, update);

@@ -1,10 +1,15 @@
 import type { JsonObject } from "../../shared/core/json.ts";
+import { OwnedValue } from "../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { Tied } from "../../shared/core/Tied.ts";
 import { type ColumnOrder, placeColumns } from "../data-grid/columns/placeColumns.ts";
-import { type GridData, type GridRow, readExpansion, readGridData } from "../data-grid/gridData.ts";
+import {
+  type GridData,
+  type GridRow,
+  readExpandedRows,
+  readGridData,
+} from "../data-grid/gridData.ts";
 import { collapseRows, expandRows, listExpanded } from "../data-grid/rows/expandRows.ts";
-import { asksForMore } from "../data-grid/rows/listRows.ts";
+import { isMoreRow } from "../data-grid/rows/listRows.ts";
 import {
   decodePath,
   findPathIndex,
@@ -23,12 +28,12 @@ export class RowExpansion {
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;
   readonly #expanded: ExpandedPaths;
-  readonly #expansion = new Tied<GridData>(() => this.given);
+  readonly #expansion = new OwnedValue<GridData>(() => this.given);
   /**
    * The members that the user has collapsed. Their rows are only hidden, because they could not be loaded
    * again offline.
    */
-  readonly #closed = new Tied<readonly MemberPath[]>(() => this.given);
+  readonly #collapsed = new OwnedValue<readonly MemberPath[]>(() => this.given);
 
   constructor(widget: Widget, host: WidgetHost, requests: GridRequests) {
     this.#widget = widget;
@@ -45,14 +50,14 @@ export class RowExpansion {
 
   /** The grid with its visible rows. */
   get gridData(): GridData {
-    const { known } = this;
-    const closed = this.#closed.value ?? [];
-    const shown = closed.length > 0 ? collapseRows(known, closed).data : known;
-    return this.#host.isOffline ? this.#withoutServer(shown) : shown;
+    const { loadedData } = this;
+    const closed = this.#collapsed.value ?? [];
+    const shown = closed.length > 0 ? collapseRows(loadedData, closed).data : loadedData;
+    return this.#host.isOffline ? this.#withoutServerActions(shown) : shown;
   }
 
   /** The grid with all loaded rows, including those below collapsed members. */
-  get known(): GridData {
+  get loadedData(): GridData {
     if (this.#expansion.value) return this.#expansion.value;
     const data = readGridData(this.given ?? {});
     const { columns, expansionColumns, expandedPaths } = data;
@@ -65,14 +70,14 @@ export class RowExpansion {
   canExpand({ path }: GridRow): boolean {
     const decoded = decodePath(path);
     if (!decoded) return false;
-    return !this.#host.isReadOnly || findPathIndex(decoded, this.#closed.value ?? []) >= 0;
+    return !this.#host.isReadOnly || findPathIndex(decoded, this.#collapsed.value ?? []) >= 0;
   }
 
   /** Loads the rows below these members, without the rest of the grid. Returns false after a failure. */
-  async requestExpansion(paths: readonly MemberPath[]): Promise<boolean> {
-    if (this.#host.isReadOnly) return this.#reopen(paths);
-    const wanted = this.#expanded.describeAlone(paths);
-    if (!(await this.#ask(wanted))) return false;
+  async expandRows(paths: readonly MemberPath[]): Promise<boolean> {
+    if (this.#host.isReadOnly) return this.#expandAgain(paths);
+    const wanted = this.#expanded.parametersForExpansion(paths);
+    if (!(await this.#requestRows(wanted))) return false;
     // Store only the members that were really expanded, so that a tap on the others requests them again. If
     // the grid is outdated, store all of them: the server then sends the whole grid, with these rows.
     const comesWhole = !this.#widget.isLoaded;
@@ -82,7 +87,7 @@ export class RowExpansion {
   }
 
   /** Loads `count` more rows below an expanded member. */
-  async requestMore({ parentPath }: GridRow, count: number): Promise<void> {
+  async loadMoreRows({ parentPath }: GridRow, count: number): Promise<void> {
     const parent = decodePath(parentPath);
     if (!parent) return;
     const { records, pinned } = this.gridData;
@@ -91,37 +96,38 @@ export class RowExpansion {
       return own?.length === parent.length + 1 && startsWithPath(own, parent);
     };
     const shown = [...records, ...(pinned?.records ?? [])].filter(isBelow);
-    await this.#ask(this.#expanded.describeAlone([parent], shown.length + count));
+    await this.#requestRows(this.#expanded.parametersForExpansion([parent], shown.length + count));
   }
 
-  async #ask(widgets: string): Promise<boolean> {
+  async #requestRows(widgets: string): Promise<boolean> {
     const { expandedGrid: before } = this.#widget;
-    const isAnswered = await this.#requests.ask({
+    const isAnswered = await this.#requests.send({
       fields: { isExpansion: true, fullWidgetRefresh: false, widgets },
       merge: { keepExpansions: true },
     });
     const { expandedGrid } = this.#widget;
-    if (isAnswered && expandedGrid && expandedGrid !== before) this.expandGrid(expandedGrid);
+    if (isAnswered && expandedGrid && expandedGrid !== before)
+      this.insertExpandedRows(expandedGrid);
     return isAnswered;
   }
 
   /** Inserts the rows that the server has sent for expanded members. */
-  expandGrid(expandedGrid: JsonObject): void {
-    const expansion = readExpansion(expandedGrid);
+  insertExpandedRows(expandedGrid: JsonObject): void {
+    const expansion = readExpandedRows(expandedGrid);
     this.#expansion.value = expandRows(this.gridData, expansion, this.#columnOrder);
-    this.#closed.value = undefined;
+    this.#collapsed.value = undefined;
   }
 
-  collapseGrid(paths: readonly MemberPath[]): void {
+  collapseRows(paths: readonly MemberPath[]): void {
     const { collapsed } = collapseRows(this.gridData, paths);
     if (collapsed.length === 0) return;
-    this.#closed.value = [...(this.#closed.value ?? []), ...collapsed];
+    this.#collapsed.value = [...(this.#collapsed.value ?? []), ...collapsed];
     this.#expanded.remove(collapsed);
   }
 
-  #reopen(paths: readonly MemberPath[]): boolean {
-    const closed = this.#closed.value ?? [];
-    this.#closed.value = closed.filter((path) => findPathIndex(path, paths) < 0);
+  #expandAgain(paths: readonly MemberPath[]): boolean {
+    const closed = this.#collapsed.value ?? [];
+    this.#collapsed.value = closed.filter((path) => findPathIndex(path, paths) < 0);
     this.#expanded.add(paths.filter((path) => findPathIndex(path, closed) >= 0));
     return true;
   }
@@ -130,10 +136,10 @@ export class RowExpansion {
    * Removes everything that needs the server: arrows of rows that can't be expanded now, and the function of
    * "more..." rows.
    */
-  #withoutServer(data: GridData): GridData {
+  #withoutServerActions(data: GridData): GridData {
     const write = (records: readonly GridRow[]) =>
       records.map((row) => {
-        if (asksForMore(row)) return { ...row, rowType: "rest" };
+        if (isMoreRow(row)) return { ...row, rowType: "rest" };
         const isOffered = row.leaf === false && !row.isExpanded && !this.canExpand(row);
         return isOffered ? { ...row, leaf: true } : row;
       });

@@ -1,11 +1,11 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { MemberPath } from "../data-grid/rows/paths.ts";
-import { collectionOf } from "../widgets/keyDimension.ts";
+import { collectionIdField } from "../widgets/keyDimension.ts";
 import type { PathLevel } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
 
 /** Returns the key and dimension of each level of rows, in the server's format. */
-export function generateFirstByListRequestParameter(widget: Widget): readonly JsonObject[] {
+export function listDrillLevels(widget: Widget): readonly JsonObject[] {
   const items = widget.viewerPath?.viewerPathItems;
   const lastItem = Array.isArray(items) ? items.at(-1) : undefined;
   if (lastItem) {
@@ -17,18 +17,18 @@ export function generateFirstByListRequestParameter(widget: Widget): readonly Js
   }
   return widget.drillableBys.map((by) => {
     const { keyId, dimId, isExpanded } = by;
-    return { keyId, dimensionId: dimId, isExpanded, ...collectionOf(by) };
+    return { keyId, dimensionId: dimId, isExpanded, ...collectionIdField(by) };
   });
 }
 
 /** Returns the steps to a member, as requests that drill into it or focus it must contain them. */
 export function describePath(path: MemberPath, widget: Widget): readonly PathLevel[] {
-  const levels = generateFirstByListRequestParameter(widget);
+  const levels = listDrillLevels(widget);
   const bys = widget.drillableBys;
   return path.map((item, level) => {
     const { hostCode, description } = typeof item === "string" ? { hostCode: item } : item;
     return {
-      keyDim: { ...levels[level], ...collectionOf(bys[level]) },
+      keyDim: { ...levels[level], ...collectionIdField(bys[level]) },
       hostCodes: hostCode === undefined ? [] : [hostCode],
       memberDescription: description,
     };

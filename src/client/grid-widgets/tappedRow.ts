@@ -22,7 +22,7 @@ export function describeTappedRow(
   const { keyId, dimId } = readKeyDimension(level > 1 && keyDimensions[level - 1]) ?? {};
   return {
     hostCode: row.hostcode,
-    name: getMembername(row),
+    name: getMemberName(row),
     ...(keyId !== undefined && { keyId }),
     ...(dimId !== undefined && { dimId }),
     row,
@@ -43,7 +43,7 @@ export function describeTappedRow(
 }
 
 /** Returns the name of the row's own member, not of those above it. */
-export function getMembername(row: GridRow): string {
+export function getMemberName(row: GridRow): string {
   return String(row[nameFieldOf(row)] ?? "");
 }
 

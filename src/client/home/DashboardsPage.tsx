@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { Card, Cards } from "../../shared/ui/Cards.tsx";
+import { PageStack, StackedPage } from "../../shared/ui/PageStack.tsx";
 import type { App } from "../app/App.ts";
 import { DashboardList } from "../catalogue/DashboardList.tsx";
 import { LookSwitch } from "../catalogue/entries/LookSwitch.tsx";
@@ -42,7 +42,7 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
       bar={dashboard && interactionBar(dashboard.interaction, panButton)}
       heading={
         isEditing ? undefined : (
-          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.detail} />
+          <PathTitle catalogue={catalogue} title={title} detail={dashboard?.subtitle} />
         )
       }
       actions={
@@ -55,34 +55,34 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
       }
       tools={isList && <ListTools app={app} />}
     >
-      <Cards shown={wizard ? "wizardContainerId" : page}>
-        <Card name="dashboardList" className="page">
+      <PageStack shown={wizard ? "wizardContainerId" : page}>
+        <StackedPage name="dashboardList" className="page">
           <DashboardList app={app} />
-        </Card>
-        <Card name="wizardContainerId" className="page">
+        </StackedPage>
+        <StackedPage name="wizardContainerId" className="page">
           {dashboard && wizard && <LayoutWizardPage wizard={wizard} widgets={dashboard.widgets} />}
-        </Card>
-        <Card name="dashboardView" subject={isEditing ? dashboard.editor.state : dashboard}>
+        </StackedPage>
+        <StackedPage name="dashboardView" subject={isEditing ? dashboard.editor.state : dashboard}>
           <DashboardPage dashboards={dashboards} cardViews={cardViews} widgetViews={widgetViews} />
           <SaveAsView app={app} />
-        </Card>
+        </StackedPage>
         {/* These pages also cover a widget that is enlarged to the whole page. */}
-        <Card name="selectedDateRanges" className="page">
+        <StackedPage name="selectedDateRanges" className="page">
           {dashboard && <ComparedDates dates={dashboard.interaction.dates} frame={dashboard} />}
-        </Card>
-        <Card name="spawnedWidgetView" className="page">
+        </StackedPage>
+        <StackedPage name="spawnedWidgetView" className="page">
           {dashboard && <SpawnedPage spawning={dashboard.interaction.spawning} />}
-        </Card>
-      </Cards>
+        </StackedPage>
+      </PageStack>
     </Page>
   );
 });
 
 const ListTools = observer(function ListTools({ app }: { app: App }) {
-  const { field, openSearch, clearSearch, look, setLook } = app.catalogue;
+  const { searchField, openSearch, clearSearch, look, setLook } = app.catalogue;
   return (
     <>
-      <SearchBox field={field} onOpen={openSearch} onClear={clearSearch} />
+      <SearchBox field={searchField} onOpen={openSearch} onClear={clearSearch} />
       <LookSwitch gridId="gridDashboard" listId="listDashboard" look={look} onChange={setLook} />
     </>
   );

@@ -31,17 +31,18 @@ test("back from a page that the user began with leads to the start", async () =>
 test("who comes back from another device finds the dashboards that were marked there", async () => {
   const { app, device, server } = await startClient();
   const other = await startClient({ server });
-  const namesIn = ({ catalogue }: App) => catalogue.own.favorites.map(({ name }) => name);
+  const namesIn = ({ catalogue }: App) =>
+    catalogue.userDashboards.favorites.map(({ name }) => name);
   await expect.poll(() => [namesIn(app), namesIn(other.app)]).not.toContainEqual([]);
-  const [marked] = other.app.catalogue.own.favorites;
-  await other.app.catalogue.own.toggleFavorite(marked?.id ?? "");
+  const [marked] = other.app.catalogue.userDashboards.favorites;
+  await other.app.catalogue.userDashboards.toggleFavorite(marked?.id ?? "");
   const comeBack = () => {
-    device.life.fireEvent("pause");
-    device.life.fireEvent("resume");
+    device.lifecycle.fireEvent("pause");
+    device.lifecycle.fireEvent("resume");
   };
   server.fail("dashboard/list");
   comeBack();
-  await expect.poll(() => app.catalogue.own.isOutdated).toBe(true);
+  await expect.poll(() => app.catalogue.userDashboards.isOutdated).toBe(true);
   expect(namesIn(app)).toContain(marked?.name);
   comeBack();
   await expect.poll(() => namesIn(app)).toEqual(namesIn(other.app));
@@ -49,19 +50,19 @@ test("who comes back from another device finds the dashboards that were marked t
 
 test("without a session, back from the offline page leads to the sign-in", async () => {
   const { client, device } = await openClient();
-  const { viewport } = client.entrance;
+  const { mainPage } = client.entrance;
   client.login.offlineButtonTapped();
-  await client.entered;
-  expect([viewport.active, device.page.hash]).toEqual(["home", "#offline"]);
+  await client.appOpened;
+  expect([mainPage.active, device.page.hash]).toEqual(["home", "#offline"]);
   client.app?.pages.goBack();
-  expect([viewport.active, device.page.hash]).toEqual(["login", ""]);
+  expect([mainPage.active, device.page.hash]).toEqual(["login", ""]);
 
   client.login.offlineButtonTapped();
-  await client.entered;
+  await client.appOpened;
   client.app?.routes.go("home");
-  expect(viewport.active).toBe("login");
+  expect(mainPage.active).toBe("login");
   device.page.back();
-  expect([viewport.active, client.app?.pages.tab]).toEqual(["home", "offlineTab"]);
+  expect([mainPage.active, client.app?.pages.tab]).toEqual(["home", "offlineTab"]);
 });
 
 test("the first sign-in shows the first help topic over its page, once", async () => {
@@ -76,7 +77,7 @@ test("the first sign-in shows the first help topic over its page, once", async (
   expect(device.page.hash).toBe("");
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   expect(client.app?.home.shownTab).toBe("homeTab");
 });
 
@@ -92,7 +93,7 @@ test("areas open their help at the first visit, also those that are newer than t
     ["location", 5],
     ["location", undefined],
   ] as const) {
-    await help.visit(area);
+    await help.showTopicOnFirstVisit(area);
     expect(help.topic).toBe(topic);
     help.closeTopic();
   }
@@ -163,8 +164,8 @@ test("who comes back reads the present news, or those of before where none come"
   const { information } = app.home;
   await expect.poll(() => information.description).not.toBe("");
   const comeBack = () => {
-    device.life.fireEvent("pause");
-    device.life.fireEvent("resume");
+    device.lifecycle.fireEvent("pause");
+    device.lifecycle.fireEvent("resume");
   };
   server.fail("kman/general", { status: 200, body: { description: "Closed today" } });
   comeBack();
@@ -185,9 +186,9 @@ test.each([
   server.forgetRequests();
   const countAsked = () =>
     ["dashboard/list", "kman/general"].map((operation) => server.requestsFor(operation).length);
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   act(server);
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await expect.poll(() => server.requestsFor("home/globalFilters")).toHaveLength(1);
   expect(countAsked()).toEqual([0, 0]);
   app.routes.go("home");
@@ -234,7 +235,7 @@ test("help opens by itself only from a site that is there", async () => {
     const { client } = await openClient({ device, server });
     Object.assign(client.login, { userName: "demo", password: "demo" });
     await client.login.loginButtonTapped();
-    await client.entered;
+    await client.appOpened;
     return client.app?.home.help;
   };
   expect(await helpAt(404)).toMatchObject({ topic: undefined, address: site });
@@ -248,9 +249,9 @@ test("the user may start with a folder", async () => {
   const { app } = await startClient();
   const { session } = app;
   const path = "/Published/Sales+Reports/";
-  app.viewport.show("login");
+  app.mainPage.show("login");
   if (session.response) session.response = { ...session.response, defaultDashboardPath: path };
-  app.enter();
+  app.openFirstPage();
   await expect.poll(() => app.pages.shown).toBe("dashboardList");
   expect(app.catalogue.path).toBe(path);
 });

@@ -36,20 +36,20 @@ export class Home {
   }
 
   /** Loads the contents of the pages after a sign-in. */
-  async refresh(): Promise<void> {
-    const { own } = this.#app.catalogue;
-    await Promise.all([own.load({ isFirst: true }), this.information.load()]);
+  async loadAfterSignIn(): Promise<void> {
+    const { userDashboards } = this.#app.catalogue;
+    await Promise.all([userDashboards.load({ isFirst: true }), this.information.load()]);
   }
 
   /**
    * Call when the client comes back from the background. The user may have worked on another device, and the
    * company may have published news.
    */
-  async catchUp(): Promise<void> {
-    const { catalogue, connection, filters, pages, session, viewport } = this.#app;
+  async refreshOnResume(): Promise<void> {
+    const { catalogue, connection, filters, pages, session, mainPage } = this.#app;
     filters.global.isOutdated = true;
-    await connection.sessionCheck();
-    if (!session.isLoggedIn || viewport.isOfflineMode) return;
+    await connection.waitForSessionCheck();
+    if (!session.isLoggedIn || mainPage.isOfflineMode) return;
     void filters.global.load();
     void catalogue.refresh();
     // A dashboard covers the news. The home page loads them when it opens.
@@ -58,27 +58,27 @@ export class Home {
   }
 
   /** Call when the user's own dashboards have been loaded. */
-  onOwnLoaded(): void {
-    this.topDashboards.begin();
-    this.favorites.begin();
+  onUserDashboardsLoaded(): void {
+    this.topDashboards.showRecentIfNoFavorites();
+    this.favorites.showRecentIfNoFavorites();
   }
 
   viewHome(): void {
-    this.topDashboards.begin();
+    this.topDashboards.showRecentIfNoFavorites();
     this.#app.pages.show("homeTab");
     void this.#app.filters.global.load();
     this.loadOutdated();
   }
 
   loadOutdated(): void {
-    const { own } = this.#app.catalogue;
-    if (own.isOutdated) void own.load();
+    const { userDashboards } = this.#app.catalogue;
+    if (userDashboards.isOutdated) void userDashboards.load();
     if (this.information.isOutdated) void this.information.load();
   }
 
   viewFavorites(): void {
-    this.favorites.begin();
+    this.favorites.showRecentIfNoFavorites();
     this.#app.pages.show("favoritesTab");
-    void this.#app.catalogue.own.load();
+    void this.#app.catalogue.userDashboards.load();
   }
 }

@@ -9,19 +9,19 @@ import type { KnowledgeTab } from "../knowledge/KnowledgePanel.ts";
 import { DialogCard } from "../widget-dialogs/DialogCard.ts";
 import { GroupsDialog } from "../widget-dialogs/groups/GroupsDialog.ts";
 import { Ribbon } from "../widget-dialogs/ribbon/Ribbon.ts";
-import type { MapSelection, MarkedPlace } from "../widgets/MapSelection.ts";
+import type { MapAnchor, MapSelection } from "../widgets/MapSelection.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import type { Anchor, Disabled, FilterToSearch } from "../widgets/WidgetHost.ts";
+import type { Anchor, DisabledActions, FilterToSearch } from "../widgets/WidgetHost.ts";
 import { MarkedDates } from "./dates/MarkedDates.ts";
 import { HeaderCard } from "./header/HeaderCard.ts";
-import { SelectionPrompt } from "./map/SelectionPrompt.ts";
+import { MapSelectionPrompt } from "./map/MapSelectionPrompt.ts";
 import { MemberCard } from "./member/MemberCard.ts";
-import { ChosenRows } from "./rows/ChosenRows.ts";
+import { SelectedRows } from "./rows/SelectedRows.ts";
 import { MemberSearch } from "./search/MemberSearch.ts";
-import { searchFilter, searchWidget } from "./search/purposes.ts";
+import { filterSearchPurpose, widgetSearchPurpose } from "./search/purposes.ts";
 import { Spawning } from "./spawn/Spawning.ts";
-import type { Choice } from "./toolbar/Choice.ts";
+import type { ToolbarSelection } from "./toolbar/ToolbarSelection.ts";
 import { toolbarStates } from "./toolbar/toolbarStates.ts";
 import { WidgetAlert } from "./widget/WidgetAlert.ts";
 import { WidgetCard } from "./widget/WidgetCard.ts";
@@ -46,7 +46,7 @@ export class Interaction {
   readonly dates: MarkedDates;
   readonly knowledge: Knowledge;
   /** The grid in which the user has selected rows last, with the commands for these rows. */
-  rows: ChosenRows | undefined = undefined;
+  rows: SelectedRows | undefined = undefined;
   readonly spawning: Spawning;
   readonly ribbon: Ribbon;
 
@@ -66,21 +66,21 @@ export class Interaction {
     events.on("headertap", this.openHeaderCard);
     events.on("groupbytap", this.openGroups);
     events.on("membersearch", this.openMemberSearch);
-    events.on("gridrowselected", this.followChosenRows);
-    events.on("mapselection", this.askAboutArea);
-    closed.addEventListener("abort", () => this.card?.panel.leave());
+    events.on("gridrowselected", this.updateSelectedRows);
+    events.on("mapselection", this.openMapSelection);
+    closed.addEventListener("abort", () => this.card?.panel.discardAndClose());
   }
 
   /**
    * What the user has selected in the dashboard. While there is a selection, its toolbar replaces that of the
    * dashboard.
    */
-  get choice(): Choice | undefined {
+  get selection(): ToolbarSelection | undefined {
     return [this.dates, this.rows].find((choice) => choice && choice.count > 0);
   }
 
-  get disabled(): Disabled {
-    return toolbarStates[this.choice?.state ?? "none"];
+  get disabled(): DisabledActions {
+    return toolbarStates[this.selection?.state ?? "none"];
   }
 
   /** The page that is visible: the dashboard's widgets, or one that replaces them. */
@@ -94,13 +94,13 @@ export class Interaction {
    * closes a page that replaces the widgets, and then it clears the selection.
    */
   get wayBack(): (() => void) | undefined {
-    if (this.openCard) return this.openCard.panel.goBack;
+    if (this.openCard) return this.openCard.panel.handleBackGesture;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
-    return this.page === "selectedDateRanges" ? this.dates.closePage : this.choice?.clear;
+    return this.page === "selectedDateRanges" ? this.dates.closePage : this.selection?.clear;
   }
 
   /** Returns the open card if it has this class. */
-  cardOf<Card extends InteractionCard>(Kind: CardKind<Card>): Card | undefined {
+  findOpenCard<Card extends InteractionCard>(Kind: CardKind<Card>): Card | undefined {
     return this.openCard instanceof Kind ? this.openCard : undefined;
   }
 
@@ -110,7 +110,7 @@ export class Interaction {
 
   openFilters(context: FilterContext = {}): void {
     this.show(new FilterPanel(this.#app, this.#dashboard, context));
-    void this.#app.home.help.visit("filters");
+    void this.#app.home.help.showTopicOnFirstVisit("filters");
   }
 
   async openKnowledge(tab?: KnowledgeTab): Promise<void> {
@@ -120,7 +120,7 @@ export class Interaction {
     // This help is about notes on dashboards, and offline it can't be loaded.
     const isHelpful =
       this.knowledge.tabs.includes("dashboardInfoTab") && !this.#dashboard.isOffline;
-    if (isHelpful) void this.#app.home.help.visit("kman");
+    if (isHelpful) void this.#app.home.help.showTopicOnFirstVisit("kman");
   }
 
   openWidgetCard(widget: Widget, anchor: Anchor): void {
@@ -156,41 +156,45 @@ export class Interaction {
   openMemberSearch(widget: Widget, anchor: Anchor, filter?: FilterToSearch): void {
     const by = widget.firstBy ?? {};
     const purpose = filter
-      ? searchFilter(filter.item, this.#dashboard, filter.isReadOnly)
-      : searchWidget(widget, this.#dashboard, by);
+      ? filterSearchPurpose(filter.item, this.#dashboard, filter.isReadOnly)
+      : widgetSearchPurpose(widget, this.#dashboard, by);
     this.show(new MemberSearch(this.#app, this.#dashboard, widget, purpose, { anchor }));
   }
 
   /** Shows the members in the selected part of a map, and what the user can do with them. */
-  async askAboutArea(widget: Widget, selection: MapSelection, anchor: MarkedPlace): Promise<void> {
-    const prompt = new SelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
+  async openMapSelection(
+    widget: Widget,
+    selection: MapSelection,
+    anchor: MapAnchor,
+  ): Promise<void> {
+    const prompt = new MapSelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
     if (await prompt.load()) this.show(prompt);
   }
 
   /** Call when rows of a grid were selected. */
-  followChosenRows(widget: Widget): void {
-    const rows = new ChosenRows(this.#dashboard, widget);
+  updateSelectedRows(widget: Widget): void {
+    const rows = new SelectedRows(this.#dashboard, widget);
     // A grid also reports its focused row, although the user has not selected it.
     if (rows.count > 0 && this.rows?.widget !== widget) this.rows = rows;
   }
 
   /** Opens a card and closes the previous one. */
   show(card: InteractionCard): void {
-    this.card?.panel.leave();
+    this.card?.panel.discardAndClose();
     this.card = card;
   }
 
   /**
    * Call when the figures of a widget are out of date. Closes everything that shows details of these figures.
    */
-  outdate(widget: Widget): void {
-    if (this.cardOf(MemberCard)?.widget === widget) this.card?.panel.leave();
+  onWidgetOutdated(widget: Widget): void {
+    if (this.findOpenCard(MemberCard)?.widget === widget) this.card?.panel.discardAndClose();
     if (this.spawning.spawned?.source === widget) this.spawning.close();
   }
 
   /** Call when a widget is no longer part of the dashboard. Closes its card. */
-  forget(widget: Widget): void {
+  onWidgetRemoved(widget: Widget): void {
     if (this.rows?.widget === widget) this.rows = undefined;
-    if (this.card?.widget === widget) this.card.panel.finish();
+    if (this.card?.widget === widget) this.card.panel.closeAfterApplying();
   }
 }

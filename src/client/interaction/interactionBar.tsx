@@ -2,17 +2,17 @@ import type { ReactNode } from "react";
 import { ComparedDatesBar } from "./dates/ComparedDates.tsx";
 import type { Interaction } from "./Interaction.ts";
 import { SpawnedBar } from "./spawn/SpawnedPage.tsx";
-import { ChoiceToolbar } from "./toolbar/ChoiceToolbar.tsx";
+import { SelectionToolbar } from "./toolbar/SelectionToolbar.tsx";
 
 /**
  * Returns the toolbar that replaces the dashboard's own, if any. `panButton` selects whether a drag scrolls
  * the page, which must also be possible while something is selected.
  */
 export function interactionBar(
-  { choice, dates, page, spawning }: Interaction,
+  { selection, dates, page, spawning }: Interaction,
   panButton: ReactNode,
 ): ReactNode {
   if (page === "spawnedWidgetView") return <SpawnedBar spawning={spawning} />;
   if (page === "selectedDateRanges") return <ComparedDatesBar dates={dates} />;
-  return choice && <ChoiceToolbar choice={choice}>{panButton}</ChoiceToolbar>;
+  return selection && <SelectionToolbar choice={selection}>{panButton}</SelectionToolbar>;
 }

@@ -1,4 +1,4 @@
-import { bareAddress } from "../../shared/core/links.ts";
+import { cleanAddress } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 
@@ -12,7 +12,7 @@ interface Sent {
 }
 
 /** A draft in the browser's history, which can't store photos. */
-export interface KeptDraft {
+export interface StoredDraft {
   readonly kind: DraftKind;
   /** The original text that the user is editing. */
   readonly begun?: string;
@@ -28,7 +28,7 @@ export interface KeptDraft {
  */
 export class Draft {
   readonly #remember: () => void;
-  readonly #begun: string;
+  readonly #originalText: string;
   kind: DraftKind;
   /** The selected kind of resource, which remains while the user writes a comment instead. */
   resourceKind: ResourceKind;
@@ -42,10 +42,10 @@ export class Draft {
   /** `remember` is called after each change. */
   constructor(
     remember: () => void,
-    { kind, begun = "", text = begun, title = "", link = "", sent }: KeptDraft,
+    { kind, begun = "", text = begun, title = "", link = "", sent }: StoredDraft,
   ) {
     this.#remember = remember;
-    this.#begun = begun;
+    this.#originalText = begun;
     this.kind = kind;
     this.resourceKind = kind === "link" ? "link" : "photo";
     this.text = text;
@@ -58,19 +58,19 @@ export class Draft {
   /** Whether the user would lose anything if the draft was discarded. */
   get isChanged(): boolean {
     const { link, photo, text, title } = this;
-    return text !== this.#begun || title !== "" || link !== "" || photo !== undefined;
+    return text !== this.#originalText || title !== "" || link !== "" || photo !== undefined;
   }
 
-  get kept(): KeptDraft {
+  get stored(): StoredDraft {
     const { kind, link, sent, text, title } = this;
-    return { kind, begun: this.#begun, text, title, link, sent };
+    return { kind, begun: this.#originalText, text, title, link, sent };
   }
 
   /**
    * Call before sending the draft. If the answer is lost, the client can later find out whether the server
    * has stored it, even after a reload.
    */
-  noteSent(sent: Sent): void {
+  markAsSent(sent: Sent): void {
     this.sent = sent;
     this.#remember();
   }
@@ -106,7 +106,7 @@ export class Draft {
     if (kind === "comment") return { commentText: text };
     const resource = { resourceTitle: title, resourceDescription: text };
     return kind === "link"
-      ? { ...resource, resourceLinkUrl: bareAddress(link) }
+      ? { ...resource, resourceLinkUrl: cleanAddress(link) }
       : { ...resource, resourceUploadedFile: photo?.name };
   }
 }

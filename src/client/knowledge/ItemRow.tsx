@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import { formatWorldTime } from "../../shared/text/dateFormats.ts";
+import { formatUtc } from "../../shared/text/dateFormats.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { iconOf } from "./iconOf.ts";
 import type { Item } from "./items.ts";
@@ -18,7 +18,7 @@ type Props = {
 export const ItemRow = observer(function ItemRow(props: Props) {
   const { item, dateFormat, isSigned = false, onOpen } = props;
   const { author, createdOn } = item;
-  const date = createdOn && formatWorldTime(createdOn, dateFormat);
+  const date = createdOn && formatUtc(createdOn, dateFormat);
   if ("text" in item) {
     return (
       <div className="knowledge-item">

@@ -3,15 +3,19 @@ import type { App } from "../app/App.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { MemberReference } from "../widgets/TappedMember.ts";
 import type { Widget } from "../widgets/Widget.ts";
-import type { KeptDraft } from "./Draft.ts";
+import type { StoredDraft } from "./Draft.ts";
 import { DashboardInformation } from "./dashboard/DashboardInformation.ts";
 import { KnowledgePanel, type KnowledgeTab } from "./KnowledgePanel.ts";
-import { MemberInformation, type Reference, referTo } from "./member/MemberInformation.ts";
+import {
+  completeReference,
+  MemberInformation,
+  type Reference,
+} from "./member/MemberInformation.ts";
 
 /** The unsent drafts about a dashboard and its members, as the browser's history stores them. */
-export interface KeptNotes {
-  readonly dashboard: readonly KeptDraft[];
-  readonly members: readonly { readonly about: Reference; readonly draft: KeptDraft }[];
+export interface StoredDrafts {
+  readonly dashboard: readonly StoredDraft[];
+  readonly members: readonly { readonly about: Reference; readonly draft: StoredDraft }[];
 }
 
 /** What users have written about an open dashboard, and about the member that was tapped last. */
@@ -32,25 +36,25 @@ export class Knowledge {
   }
 
   /** The unsent drafts, or undefined if there are none. */
-  get unfinished(): KeptNotes | undefined {
-    const dashboard = this.information.unfinished.map(({ kept }) => kept);
+  get unsentDrafts(): StoredDrafts | undefined {
+    const dashboard = this.information.unsentDrafts.map(({ stored }) => stored);
     const members = this.#members
       .filter(({ draft }) => draft.isChanged)
-      .map(({ draft, reference }) => ({ about: reference, draft: draft.kept }));
+      .map(({ draft, reference }) => ({ about: reference, draft: draft.stored }));
     return dashboard.length + members.length > 0 ? { dashboard, members } : undefined;
   }
 
   /** Restores unsent drafts. */
-  takeUp({ dashboard, members }: KeptNotes): void {
-    this.information.takeUp(dashboard);
+  restoreDrafts({ dashboard, members }: StoredDrafts): void {
+    this.information.restoreDrafts(dashboard);
     this.#members = members.map(
       ({ about, draft }) => new MemberInformation(this.#app, this.#dashboard, about, draft),
     );
   }
 
-  giveUp(): void {
-    for (const draft of this.information.unfinished) this.information.drop(draft);
-    for (const member of this.#members) member.dropDraft();
+  discardDrafts(): void {
+    for (const draft of this.information.unsentDrafts) this.information.discardDraft(draft);
+    for (const member of this.#members) member.discardDraft();
   }
 
   /** The tabs that the user may see. */
@@ -66,7 +70,7 @@ export class Knowledge {
 
   /** Whether the user has tapped a member, not a total or another figure without a key. */
   isAboutMember(widget: Widget, member: MemberReference): boolean {
-    const { hostCode, keyId } = referTo(widget, member);
+    const { hostCode, keyId } = completeReference(widget, member);
     return hostCode !== undefined && keyId !== undefined;
   }
 
@@ -77,7 +81,7 @@ export class Knowledge {
     void this.member.load();
   }
 
-  dropMember(): void {
+  deselectMember(): void {
     this.member = undefined;
   }
 
@@ -94,7 +98,7 @@ export class Knowledge {
   }
 
   #informationOn(widget: Widget, member: MemberReference): MemberInformation {
-    const reference = referTo(widget, member);
+    const reference = completeReference(widget, member);
     const known = this.#members.find((each) => each.isAbout(reference));
     if (known) return known;
     const begun = new MemberInformation(this.#app, this.#dashboard, reference);

@@ -22,7 +22,7 @@ export class KnowledgePanel implements PanelPage {
   /** The dialog that was last opened above the panel. It may already be closed. */
   popup: EditPopup | undefined = undefined;
   /** The user is choosing which kind of resource to add. */
-  isChoosing = false;
+  isChoosingResource = false;
 
   constructor(app: App, knowledge: Knowledge, tab: KnowledgeTab) {
     this.#app = app;
@@ -35,7 +35,7 @@ export class KnowledgePanel implements PanelPage {
 
   showTab(tab: KnowledgeTab): void {
     this.tab = tab;
-    this.memberTab.begin();
+    this.memberTab.reset();
   }
 
   get wayBack(): (() => void) | undefined {
@@ -49,22 +49,22 @@ export class KnowledgePanel implements PanelPage {
   }
 
   edit(kind: Draft["kind"]): void {
-    this.isChoosing = false;
+    this.isChoosingResource = false;
     const { information } = this.knowledge;
     this.popup = new EditPopup(information, information.draftOf(kind));
   }
 
-  chooseResource(): void {
-    this.isChoosing = true;
+  openResourceChoice(): void {
+    this.isChoosingResource = true;
   }
 
-  endChoice(): void {
-    this.isChoosing = false;
+  closeResourceChoice(): void {
+    this.isChoosingResource = false;
   }
 
   /** Call this directly in the handler of a tap. Otherwise, browsers don't let the user choose a photo. */
   async addPhoto(): Promise<void> {
-    this.isChoosing = false;
+    this.isChoosingResource = false;
     const photo = await this.#app.device.pickPhoto();
     if (!photo || !this.panel.isOpen) return;
     this.knowledge.information.draftOf("photo").photo = photo;

@@ -15,7 +15,7 @@ import { MemberTabView } from "./member/MemberTabView.tsx";
 type Props = { knowledgePanel: KnowledgePanel };
 
 export const KnowledgePanelView = observer(function KnowledgePanelView({ knowledgePanel }: Props) {
-  const { isChoosing, panel, popup } = knowledgePanel;
+  const { isChoosingResource, panel, popup } = knowledgePanel;
   const texts = useTexts();
   return (
     <>
@@ -27,7 +27,7 @@ export const KnowledgePanelView = observer(function KnowledgePanelView({ knowled
       >
         {() => <Content knowledgePanel={knowledgePanel} />}
       </PanelView>
-      {isChoosing && <ResourceChoice knowledgePanel={knowledgePanel} />}
+      {isChoosingResource && <ResourceChoice knowledgePanel={knowledgePanel} />}
       {popup && <EditPopupView popup={popup} />}
     </>
   );

@@ -1,13 +1,13 @@
-import { bareAddress, decodeUri, isSafeLink } from "../../shared/core/links.ts";
+import { cleanAddress, decodeUri, isSafeLink } from "../../shared/core/links.ts";
 import {
   type Reader,
-  readFlag,
+  readBoolean,
   readList,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
-import { addressBelow } from "../connection/addresses.ts";
+import { resolveAddress } from "../connection/addresses.ts";
 
 interface Authored {
   readonly author: string;
@@ -47,13 +47,13 @@ interface Sent {
 }
 
 const readSent = readObject<Sent>({
-  title: readWord,
+  title: readTextOrNumber,
   description: readText,
   fileType: readText,
-  name: readWord,
-  isFile: readFlag,
-  text: readWord,
-  createdBy: readWord,
+  name: readTextOrNumber,
+  isFile: readBoolean,
+  text: readTextOrNumber,
+  createdBy: readTextOrNumber,
   createdOn: readText,
 });
 
@@ -63,7 +63,7 @@ export function readResource(baseUrl: string): Reader<Resource> {
     const sent = readSent(given);
     if (!sent) return undefined;
     const { title, description = "", fileType = "", name = "", isFile } = sent;
-    const address = isFile ? addressBelow(baseUrl, name) : completeLink(name);
+    const address = isFile ? resolveAddress(baseUrl, name) : completeLink(name);
     return {
       title: title || (isFile ? fileNameIn(name) : name),
       description,
@@ -112,6 +112,6 @@ function readServerTime(text: string): Date | undefined {
  * Adds the scheme that users leave out. In "example.com:8080", the colon belongs to a port, not to a scheme.
  */
 function completeLink(link: string): string {
-  const address = bareAddress(link);
+  const address = cleanAddress(link);
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

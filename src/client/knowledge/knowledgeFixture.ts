@@ -10,14 +10,14 @@ export async function openDashboard(name = "Sales Overview", rights: Record<stri
   server.setFeatures(rights);
   const started = await startClient({ server });
   const { app } = started;
-  await app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  await app.dashboards.showDashboard(`&dashboard=${name}`, { addsHistoryEntry: true });
   const { current: dashboard } = app.dashboards;
   if (!dashboard) throw new Error("The dashboard did not open.");
   const { interaction } = dashboard;
   server.forgetRequests();
   const openPanel = async (tab?: KnowledgeTab): Promise<KnowledgePanel> => {
     await interaction.openKnowledge(tab);
-    const panel = interaction.cardOf(KnowledgePanel);
+    const panel = interaction.findOpenCard(KnowledgePanel);
     if (!panel) throw new Error("The panel did not open.");
     return panel;
   };

@@ -25,24 +25,24 @@ export async function sendDraft(
     void messages.alert("", texts.UNEXPECTED_UNKNOWN_ERROR);
     return undefined;
   }
-  const file = photo && (await mask.until(shrinkPhoto(photo), texts.UPLOADING_PROGRESS));
+  const file = photo && (await mask.showUntil(shrinkPhoto(photo), texts.UPLOADING_PROGRESS));
   const fields = { resource: "kman", infoType: "update", ...about, ...draft.fields };
   // Requests with a file don't contain the fields about the open dashboard, because the server doesn't need
   // them.
   const answer = file
     ? await connection.requestData(fields, { file, mask: texts.UPLOADING_PROGRESS })
-    : await dashboards.ask(fields, { isStatusEnough: draft.kind === "description" });
-  return readOrTell(app, answer);
+    : await dashboards.requestData(fields, { acceptsPlainText: draft.kind === "description" });
+  return readAnswerOrAlert(app, answer);
 }
 
 /** Returns the content of an answer. After a failure, tells the user and returns undefined. */
-export function readOrTell(
+export function readAnswerOrAlert(
   { messages, texts }: App,
   answer: Answer<unknown>,
 ): JsonObject | undefined {
   // The user has cancelled the request, or is told elsewhere that the session is lost.
   if (!answer.ok && answer.message === "") return undefined;
-  const refusal = findRefusal(answer);
+  const refusal = errorMessageOf(answer);
   if (refusal === undefined) return unwrap(answer.data);
   const isTooLarge = !answer.ok && answer.status === TOO_LARGE;
   const reason = isTooLarge ? texts.FILE_SIZE_TOO_LARGE : texts.UNEXPECTED_UNKNOWN_ERROR;
@@ -67,14 +67,14 @@ export async function addDraft(
   const before = draft.sent?.content === content ? draft.sent : undefined;
   const items = before ? await look() : known;
   if (!items) return undefined;
-  const count = countLike(draft, items);
+  const count = countEqualItems(draft, items);
   if (before && count > before.count) return items;
-  draft.noteSent({ content, count });
+  draft.markAsSent({ content, count });
   const answer = await sendDraft(app, about, draft);
-  return answer && addSent(items, draft, answer, app.connection.baseUrl);
+  return answer && addSentItem(items, draft, answer, app.connection.baseUrl);
 }
 
-function countLike({ kind, text, title }: Draft, { comments, resources }: Items): number {
+function countEqualItems({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
   // A resource without a title gets its address as the title. In requests with a file, browsers send other
   // line breaks.
@@ -87,7 +87,7 @@ function countLike({ kind, text, title }: Draft, { comments, resources }: Items)
 /**
  * Adds the new item to the end of its list. For fields that are missing in the answer, uses what was sent.
  */
-function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
+function addSentItem(items: Items, draft: Draft, answer: JsonObject, baseUrl: string): Items {
   const { kind, link: name, text, title } = draft;
   const told = { createdOn: new Date().toISOString(), ...withoutNulls(answer) };
   const added = readItems(
@@ -103,7 +103,7 @@ function addSent(items: Items, draft: Draft, answer: JsonObject, baseUrl: string
 }
 
 /** Returns the server's error message, which may be empty. Returns undefined if the request has succeeded. */
-export function findRefusal(answer: Answer<unknown>): string | undefined {
+export function errorMessageOf(answer: Answer<unknown>): string | undefined {
   const { errorMessage } = unwrap(answer.data);
   if (typeof errorMessage === "string" && errorMessage !== "") return errorMessage;
   return answer.ok ? undefined : "";

@@ -35,10 +35,10 @@ export const Cell = observer(function Cell(props: Props) {
   const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
   const { className, style, children, bar } = props;
   const isCovered = !isFilling && layout.filling.length > 0;
-  const chosenIn = host.interaction.choice?.widget;
+  const chosenIn = host.interaction.selection?.widget;
   const isAside = chosenIn !== undefined && chosenIn !== widget;
   const hasTray = isFilling && layout.widgets.length > 1;
-  const cell = useTitleInTurn(widget, isFilling);
+  const cell = useTitleFocus(widget, isFilling);
   return (
     <section
       ref={cell}
@@ -74,7 +74,7 @@ export const Cell = observer(function Cell(props: Props) {
 });
 
 /** When the user chooses another widget in the list of all widgets, moves the focus to its title. */
-function useTitleInTurn(
+function useTitleFocus(
   widget: Widget | undefined,
   isFilling: boolean,
 ): RefObject<HTMLElement | null> {

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { readSwipe } from "./swipe.ts";
+import { swipeDirectionOf } from "./swipe.ts";
 
 type Props = {
   /** The titles of all widgets or tabs in the carousel. */
@@ -15,7 +15,7 @@ type Props = {
 /** Any shorter movement is a tap. */
 const TAP_PX = 16;
 /** With more items than this, a number replaces the dots. */
-const MOST_DOTS = 12;
+const MAX_DOTS = 12;
 /** The share of a drag that the content follows beyond the first or the last item. */
 const RESISTANCE = 0.25;
 
@@ -47,7 +47,7 @@ export function IndicatorBar(props: Props) {
     // A tap moves one item towards the tapped dot.
     const from = (bar.querySelector(".carousel-dot-active") ?? bar).getBoundingClientRect();
     const tapped = event.clientX < from.left + from.width / 2 ? -1 : 1;
-    onTurn(position + (isTap ? tapped : readSwipe({ distancePx, durationMs, widthPx })));
+    onTurn(position + (isTap ? tapped : swipeDirectionOf({ distancePx, durationMs, widthPx })));
   };
   const press = ({ key, altKey, metaKey }: KeyboardEvent) => {
     // With these keys, arrows go back and forward in the browser.
@@ -78,7 +78,7 @@ export function IndicatorBar(props: Props) {
       onPointerCancel={end}
       onLostPointerCapture={end}
     >
-      {titles.length > MOST_DOTS
+      {titles.length > MAX_DOTS
         ? `${position + 1} / ${titles.length}`
         : titles.map((_, index) => (
             <span

@@ -1,4 +1,4 @@
-import type { Events } from "../../shared/core/Events.ts";
+import type { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { PanMode } from "./PanMode.ts";
@@ -15,7 +15,7 @@ export type LayoutEvents = {
 };
 
 /** The state of a widget in its layout, which the server and the browser's history store. */
-export interface PlaceState {
+export interface WidgetLayoutState {
   /** Whether this is the visible widget in its slot. Undefined in layouts without slots. */
   readonly isActive?: boolean;
   readonly isMaximized?: boolean;
@@ -25,7 +25,7 @@ export interface PlaceState {
 
 /** The arrangement of an open dashboard's widgets. */
 export interface Layout {
-  readonly events: Events<LayoutEvents>;
+  readonly events: EventEmitter<LayoutEvents>;
   /** All widgets that have a place, without duplicates. */
   readonly widgets: readonly Widget[];
   /** The widgets that the user can see, or scroll to. */
@@ -43,5 +43,5 @@ export interface Layout {
   fillPage(widget: Widget): void;
   restore(): void;
   replace(old: Widget, widget: Widget): void;
-  stateOf(widget: Widget): PlaceState;
+  stateOf(widget: Widget): WidgetLayoutState;
 }

@@ -6,5 +6,5 @@ export interface LayoutHost extends FrameHost {
   readonly interaction: Interaction;
   readonly canEditLayout: boolean;
   readonly scrollTop: number;
-  readonly noteScroll: (scrollTop: number) => void;
+  readonly setScrollTop: (scrollTop: number) => void;
 }

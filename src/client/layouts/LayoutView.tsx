@@ -20,7 +20,7 @@ export const LayoutView = observer(function LayoutView({ layout, host, views }: 
   }, [host]);
   const noteScroll = ({ target, currentTarget }: UIEvent) => {
     const { firstElementChild: scroller } = currentTarget;
-    if (scroller && target === scroller) host.noteScroll(scroller.scrollTop);
+    if (scroller && target === scroller) host.setScrollTop(scroller.scrollTop);
   };
   if (layout.widgets.length === 0) {
     const { ADD_WIDGETS_TO_LAYOUT_SUGGESTION, NO_WIDGETS_AVAILABLE } = host.texts;

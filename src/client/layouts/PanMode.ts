@@ -37,7 +37,7 @@ export class PanMode {
   }
 
   /** Whether the contents of widgets can't scroll, because the page itself can still scroll. */
-  get isHolding(): boolean {
+  get blocksInnerScrolling(): boolean {
     return this.isOn && !this.isAtEnd;
   }
 

@@ -51,7 +51,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
         src="dots.svg"
         label={[widget.title, texts.IDS_BTN_SHOW_DETAILS_D].filter(Boolean).join(": ")}
         aria-haspopup="dialog"
-        aria-expanded={interaction.cardOf(WidgetCard)?.widget === widget}
+        aria-expanded={interaction.findOpenCard(WidgetCard)?.widget === widget}
         onPress={({ currentTarget }) =>
           events.fireEvent("widgettap", widget, currentTarget.closest("header") ?? currentTarget)
         }

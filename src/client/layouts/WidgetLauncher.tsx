@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { Floating } from "../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../shared/ui/floating/FloatingLayer.tsx";
 import { WidgetIcon } from "../widgets/WidgetIcon.tsx";
 import type { Layout } from "./Layout.ts";
 import "./widget-launcher.css";
@@ -12,7 +12,7 @@ export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, 
   // The widgets in tabs are listed themselves.
   const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
   return (
-    <Floating
+    <FloatingLayer
       edge="bottom"
       label={label}
       className="widget-launcher"
@@ -37,6 +37,6 @@ export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, 
           </li>
         ))}
       </ul>
-    </Floating>
+    </FloatingLayer>
   );
 });

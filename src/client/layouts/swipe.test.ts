@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readSwipe } from "./swipe.ts";
+import { swipeDirectionOf } from "./swipe.ts";
 
 test.each([
   ["a slow short pull turns nothing", 80, 900, 0],
@@ -8,5 +8,5 @@ test.each([
   ["a quick flick is enough", -30, 120, 1],
   ["a twitch is not", -10, 60, 0],
 ])("%s", (_, distancePx, durationMs, turn) => {
-  expect(readSwipe({ distancePx, durationMs, widthPx: 390 })).toBe(turn);
+  expect(swipeDirectionOf({ distancePx, durationMs, widthPx: 390 })).toBe(turn);
 });

@@ -11,7 +11,7 @@ const FLICK_PX = 24;
 const TURNING_SHARE = 0.3;
 
 /** Returns -1 if a swipe leads to the previous page, 1 if it leads to the next, or 0 if it is too short. */
-export function readSwipe({ distancePx, durationMs, widthPx }: Swipe): -1 | 0 | 1 {
+export function swipeDirectionOf({ distancePx, durationMs, widthPx }: Swipe): -1 | 0 | 1 {
   const length = Math.abs(distancePx);
   const isFlick = durationMs < FLICK_MS && length >= FLICK_PX;
   if (!isFlick && length < widthPx * TURNING_SHARE) return 0;

@@ -22,7 +22,7 @@ async function startAt(position: typeof ANTWERP | undefined, features = {}, data
     app.locations.open();
     const { panel } = app.locations;
     if (!panel) throw new Error("The panel did not open.");
-    panel.map?.settle({ area: EUROPE, moveTo: async () => {} });
+    panel.map?.setDrawnMap({ area: EUROPE, moveTo: async () => {} });
     await expect.poll(() => panel.phase).not.toBe("waiting");
     return panel;
   };
@@ -57,7 +57,7 @@ test("what is ticked stays on top when the distance changes, and holds for the n
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   expect(client.app?.locations.label).toBe("2 locations");
   await client.app?.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const [opened] = server.requestsFor("dashboard/open");
@@ -85,14 +85,14 @@ test("a tap on the switch for places gives up none that are chosen without a que
     ["no", { isOn: true, label: "Ghent" }],
     ["yes", { isOn: false, label: "" }],
   ] as const) {
-    const turning = locations.turn(false);
+    const turning = locations.setServiceOn(false);
     expect(messages.box?.message).toBe(app.texts.CLEAR_LOCATION_FILTERS_MESSAGE);
     messages.closeBox(answer);
     await turning;
     expect(locations).toMatchObject(expected);
   }
-  await locations.turn(true);
-  await locations.turn(false);
+  await locations.setServiceOn(true);
+  await locations.setServiceOn(false);
   expect([messages.box, locations.isOn]).toEqual([undefined, false]);
 });
 
@@ -132,11 +132,11 @@ test("without the map itself, places are found by their distance", async () => {
   const { app, names } = await startAt(ANTWERP);
   app.locations.open();
   const { panel } = app.locations;
-  panel?.map?.settle(undefined);
+  panel?.map?.setDrawnMap(undefined);
   await expect.poll(() => panel?.phase).toBe("found");
   expect(names()).toEqual(["Antwerp"]);
   expect(panel?.distances.map(({ value }) => value)).toEqual([50, 100, 250, 500, 1000]);
-  await panel?.findMe();
+  await panel?.goToUserPosition();
   expect(panel?.phase).toBe("found");
 });
 
@@ -144,16 +144,16 @@ test("each opening shows all places on the map, which then stays where the user 
   const { open } = await startAt(ANTWERP);
   for (const _ of [1, 2]) {
     const { map, retry } = await open();
-    expect(map?.isToFit).toBe(true);
+    expect(map?.mustFitPlaces).toBe(true);
     await retry();
-    expect(map?.isToFit).toBe(false);
+    expect(map?.mustFitPlaces).toBe(false);
   }
 });
 
 test("the order of places lasts from one opening to the next", async () => {
   const { names, open } = await startAt(ANTWERP);
   const { list } = await open();
-  list.sort({ field: "Store", isDescending: true });
+  list.setSorting({ field: "Store", isDescending: true });
   const sorted = names();
   await open();
   expect(names()).toEqual(sorted);
@@ -169,14 +169,14 @@ test.each([
     hostCode,
     fields: [{ name: "Sales", ...(value !== undefined && { value }) }],
   }));
-  list.fill(places);
+  list.setResults(places);
   expect(list.sorted.map(({ hostCode }) => hostCode)).toEqual(codes);
 });
 
 test("places whose names begin with letters of other languages stand where people look for them", () => {
   const list = new PlaceList([], { field: "Store", isDescending: false });
   const names = ["Zürich", "Évora 10", "Évora 9", "Oslo", "Łódź"];
-  list.fill(names.map((value) => ({ hostCode: value, fields: [{ name: "Store", value }] })));
+  list.setResults(names.map((value) => ({ hostCode: value, fields: [{ name: "Store", value }] })));
   const sorted = list.sorted.map(({ hostCode }) => hostCode);
   expect(sorted).toEqual(["Évora 9", "Évora 10", "Łódź", "Oslo", "Zürich"]);
 });
@@ -227,9 +227,9 @@ test.each([true, false])(
     const ghent = list.rows.find(({ name }) => name === "Ghent");
     if (ghent) list.toggle(ghent);
     const search = (text: string) => {
-      header.onEnableSearch();
+      header.openOrSubmitSearch();
       header.searchText = text;
-      header.onEnableSearch();
+      header.openOrSubmitSearch();
     };
     server.fail("location/getLocations");
     await chooseDistance(100);
@@ -251,16 +251,16 @@ test("a text is searched in the list where the server can't do it, without losin
   const { names, open, searches } = await startAt(ANTWERP, { locationServerSearch: false });
   const { chooseDistance, header, panel, showTab } = await open();
   await chooseDistance(100);
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   // Japanese keyboards can write Latin letters like this.
   header.searchText = "ＧＨ";
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   expect(names()).toEqual(["Ghent"]);
   await showTab("filters");
   expect(header.title).toBe("Location");
   await showTab("locations");
   expect(header.title).toBe("Search: ＧＨ");
-  await panel.goBack();
+  await panel.handleBackGesture();
   expect(names()).toEqual(["Antwerp", "Ghent", "Rotterdam"]);
   expect(searches()).toHaveLength(2);
 });
@@ -345,7 +345,7 @@ test("of the filters in an answer, those of dashboards can't narrow a search for
   const { open } = await startAt(ANTWERP);
   const { filters } = await open();
   const types = ["filterWidget", "dateFilter", "dimensionFilter"];
-  filters.take(types.map((type, id) => ({ id, type, title: type })));
+  filters.setFilters(types.map((type, id) => ({ id, type, title: type })));
   expect(filters.choices.map(({ title }) => title)).toEqual(["dimensionFilter"]);
 });
 

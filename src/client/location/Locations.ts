@@ -4,7 +4,7 @@ import type { LocationDistance, StoredLocation } from "../connection/User.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { type MapLayerConfig, readMapLayers } from "../maps/MapLayerConfig.ts";
 import { PlacesInFilters } from "./filters/PlacesInFilters.ts";
-import { nameOf } from "./Place.ts";
+import { placeNameOf } from "./Place.ts";
 import { LocationPanel } from "./panel/LocationPanel.ts";
 
 /** The places that the user has selected. They apply to all dashboards until the user clears them. */
@@ -15,7 +15,7 @@ export class Locations {
   /** The distance of the last search since the client started. */
   searchedDistance: LocationDistance | undefined = undefined;
   /** The places that the current request applies. They are only stored if the server accepts them. */
-  tried: readonly StoredLocation[] | undefined = undefined;
+  pendingPlaces: readonly StoredLocation[] | undefined = undefined;
 
   constructor(app: App) {
     this.#app = app;
@@ -36,11 +36,11 @@ export class Locations {
   }
 
   get applied(): readonly StoredLocation[] {
-    return this.isOffered ? (this.tried ?? this.#app.user.selectedLocations ?? []) : [];
+    return this.isOffered ? (this.pendingPlaces ?? this.#app.user.selectedLocations ?? []) : [];
   }
 
   /** The places that dashboards list among their filters. */
-  get onDashboards(): readonly StoredLocation[] {
+  get dashboardPlaces(): readonly StoredLocation[] {
     return this.#config?.geoCubeId === undefined ? [] : this.applied;
   }
 
@@ -48,7 +48,7 @@ export class Locations {
   get label(): string {
     const [first] = this.applied;
     if (!first) return "";
-    return this.applied.length === 1 ? nameOf(first) : `${this.applied.length} locations`;
+    return this.applied.length === 1 ? placeNameOf(first) : `${this.applied.length} locations`;
   }
 
   /**
@@ -57,7 +57,7 @@ export class Locations {
   summarize(places: readonly StoredLocation[]): string {
     const [first] = places;
     if (!first) return "";
-    if (places.length === 1) return nameOf(first);
+    if (places.length === 1) return placeNameOf(first);
     // Only a search provides `geoKeyName`. A user who works offline without signing in may not have it.
     const { geoKeyName = this.#app.texts.LOCATION_TAB_BUTTON_TEXT } = this.#app.user.location ?? {};
     return `${geoKeyName} (${places.length})`;
@@ -100,42 +100,42 @@ export class Locations {
 
   /** What the back button does instead of leaving the page. Undefined if no panel is open. */
   get wayBack(): (() => void) | undefined {
-    return this.openPanel?.panel.goBack;
+    return this.openPanel?.panel.handleBackGesture;
   }
 
   /** Lets the user select places for all dashboards. */
   open(): void {
-    this.choose(this.applied, this.save);
+    this.selectPlaces(this.applied, this.save);
   }
 
   /** Opens the panel with these places selected. `onApply` gets the new selection. */
-  choose(
+  selectPlaces(
     before: readonly StoredLocation[],
     onApply: (places: readonly StoredLocation[]) => void,
   ): void {
-    this.panel?.panel.leave();
+    this.panel?.panel.discardAndClose();
     this.panel = new LocationPanel(this.#app, before, onApply);
-    void this.#app.home.help.visit("location");
-    void this.panel.begin();
+    void this.#app.home.help.showTopicOnFirstVisit("location");
+    void this.panel.locateAndSearch();
   }
 
   /** Stores the places. From now on, each request about a dashboard contains them. */
   save(places: readonly StoredLocation[]): void {
-    void this.#app.entrance.store.keep({ selectedLocations: places });
+    void this.#app.entrance.userStore.update({ selectedLocations: places });
   }
 
   /** Applies the places to this request, and stores them if it succeeds. */
-  async tryOut(
+  async saveIfAccepted(
     places: readonly StoredLocation[],
     request: () => Promise<boolean>,
   ): Promise<boolean> {
-    this.tried = places;
+    this.pendingPlaces = places;
     try {
       const isDone = await request();
       if (isDone) this.save(places);
       return isDone;
     } finally {
-      this.tried = undefined;
+      this.pendingPlaces = undefined;
     }
   }
 
@@ -143,13 +143,13 @@ export class Locations {
    * Returns the places for the panel with a dashboard's filters, or undefined if the server doesn't support
    * places.
    */
-  openInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
+  createPlacesInFilters(dashboard: Dashboard): PlacesInFilters | undefined {
     const isOffered = dashboard.features.hasFeature("locationService");
     return isOffered ? new PlacesInFilters(this, dashboard) : undefined;
   }
 
-  keepDistance(distance: LocationDistance): void {
-    void this.#app.entrance.store.keep({ locationDistance: distance });
+  saveDistance(distance: LocationDistance): void {
+    void this.#app.entrance.userStore.update({ locationDistance: distance });
   }
 
   /** Clears the selection after asking the user. Returns false if the user wants to keep it. */
@@ -161,9 +161,9 @@ export class Locations {
   }
 
   /** Turning the service off also clears the selected places, so the user is asked first. */
-  async turn(isOn: boolean): Promise<void> {
+  async setServiceOn(isOn: boolean): Promise<void> {
     if (!isOn && this.applied.length > 0 && !(await this.clear())) return;
-    void this.#app.entrance.store.keep({ enableLocationService: isOn });
+    void this.#app.entrance.userStore.update({ enableLocationService: isOn });
   }
 
   get #config() {
@@ -172,6 +172,6 @@ export class Locations {
 }
 
 /** Returns the places in the format of requests. */
-export function writeLocations(places: readonly StoredLocation[]): string {
+export function serializeLocations(places: readonly StoredLocation[]): string {
   return JSON.stringify(places.map(({ hostCode }) => encodeURIComponent(hostCode)));
 }

@@ -1,12 +1,12 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
-  readAmount,
   readId,
   readJsonObject,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { StoredLocation } from "../connection/User.ts";
 
@@ -48,13 +48,13 @@ interface FoundPlaces extends PlaceFigures {
 
 const readPlace = readObject<Place>(
   {
-    hostCode: readWord,
-    name: readWord,
-    latitude: readAmount,
-    longitude: readAmount,
-    distance: readAmount,
+    hostCode: readTextOrNumber,
+    name: readTextOrNumber,
+    latitude: readNumber,
+    longitude: readNumber,
+    distance: readNumber,
     fields: readList(
-      readObject<PlaceField>({ id: readAmount, name: readText, value: readId }, "name"),
+      readObject<PlaceField>({ id: readNumber, name: readText, value: readId }, "name"),
     ),
     formattedResponse: readText,
     highlightStyle: readText,
@@ -73,18 +73,21 @@ export const readFoundPlaces = readObject<FoundPlaces>({
   keyName: readText,
   errorMessage: readText,
   dataFieldName: readText,
-  dataFieldThisId: readAmount,
-  dataFieldPercentId: readAmount,
+  dataFieldThisId: readNumber,
+  dataFieldPercentId: readNumber,
   dateRange: readText,
 });
 
 /** Returns the name of a place or, without one, its host code in brackets. */
-export function nameOf({ hostCode, name }: StoredLocation): string {
+export function placeNameOf({ hostCode, name }: StoredLocation): string {
   return name || `[${hostCode}]`;
 }
 
 /** Whether both lists contain the same places, in any order. */
-export function areSame(one: readonly StoredLocation[], other: readonly StoredLocation[]): boolean {
+export function areSamePlaces(
+  one: readonly StoredLocation[],
+  other: readonly StoredLocation[],
+): boolean {
   const codes = new Set(other.map(({ hostCode }) => hostCode));
   return one.length === other.length && one.every(({ hostCode }) => codes.has(hostCode));
 }

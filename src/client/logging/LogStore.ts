@@ -84,7 +84,7 @@ export class LogStore {
   async save(): Promise<void> {
     this.#trim();
     const changes = new Map<string, LogEntry | undefined>();
-    for (const [key, entry] of this.#unsaved) changes.set(key, withText(entry));
+    for (const [key, entry] of this.#unsaved) changes.set(key, toLogEntry(entry));
     for (const key of this.#dropped) changes.set(key, undefined);
     if (changes.size === 0) return;
     try {
@@ -106,7 +106,7 @@ export class LogStore {
 
   async #readEntry(key: string): Promise<LogEntry | undefined> {
     const unsaved = this.#unsaved.get(key);
-    if (unsaved) return withText(unsaved);
+    if (unsaved) return toLogEntry(unsaved);
     try {
       const entry = await this.#store.getItem<LogEntry>(key);
       return Array.isArray(entry?.entry) ? entry : undefined;
@@ -142,7 +142,7 @@ export class LogStore {
   }
 }
 
-function withText({ describe, ...entry }: NewEntry): LogEntry {
+function toLogEntry({ describe, ...entry }: NewEntry): LogEntry {
   return { ...entry, entry: describe() };
 }
 

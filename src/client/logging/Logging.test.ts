@@ -37,7 +37,7 @@ async function run({ dataSet = 0, logging, previous }: Options = {}) {
   const client = await Client.open(device);
   await client.start(end.signal);
   const close = () => {
-    device.life.fireEvent("pause");
+    device.lifecycle.fireEvent("pause");
     end.abort();
   };
   return { client, device, server, entrance: client.entrance, close };
@@ -48,7 +48,7 @@ type Run = Awaited<ReturnType<typeof run>>;
 async function signIn({ client }: Run, name = "demo") {
   Object.assign(client.login, { userName: name, password: name });
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
 }
 
 /** Returns the log as support gets it. */
@@ -105,7 +105,7 @@ test("debug and trace lines are kept while the server asks for them", async () =
   log.debug("A detail");
   await started.client.links.openUrl("orvane://?shareddashboard=share-key");
   started.entrance.user.userName = "other";
-  await started.entrance.store.save();
+  await started.entrance.userStore.save();
   const text = await readLog(started);
   expect(text).toContain("[STDDEBUG] A detail\n");
   expect(text).toContain("Attempting to open URL: orvane://?shareddashboard={redacted}\n");
@@ -210,10 +210,10 @@ test("where somebody was is not kept", async () => {
   const { client, device, server } = started;
   device.locate = async () => ({ latitude: 51.21987, longitude: 4.40123 });
   await signIn(started);
-  await client.app?.locations.turn(true);
+  await client.app?.locations.setServiceOn(true);
   client.app?.locations.open();
   const panel = client.app?.locations.panel;
-  panel?.map?.settle(undefined);
+  panel?.map?.setDrawnMap(undefined);
   await expect.poll(() => panel?.phase).toBe("found");
   expect(server.requestsFor("location/getLocations")[0]?.fields.searchOptions).toContain(
     "51.21987",
@@ -340,7 +340,7 @@ test("a store that fails disturbs nobody, and the log of this run can still be s
   vi.stubGlobal("DEBUG_MODE", true);
   const started = await run({ previous: { device } });
   log.error("Still here");
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   expect(await readLog(started)).toContain("[ERROR] Still here\n");
   vi.unstubAllGlobals();
 });
@@ -375,8 +375,8 @@ test("a data set that can't tell its settings has nothing kept", async () => {
 test("the log that an earlier client kept elsewhere is removed", async () => {
   const server = new SampleServer();
   const device = new FakeDevice((request) => server.answer(request));
-  device.texts.setItem("loggingStoreKey", "1,2");
-  for (const id of [1, 2]) device.texts.setItem(`loggingStoreKey-${id}`, "old figures");
+  device.textStorage.setItem("loggingStoreKey", "1,2");
+  for (const id of [1, 2]) device.textStorage.setItem(`loggingStoreKey-${id}`, "old figures");
   await run({ previous: { device, server } });
-  expect(device.texts.all).not.toContain("old figures");
+  expect(device.textStorage.all).not.toContain("old figures");
 });

@@ -1,15 +1,15 @@
 import { log } from "../../shared/core/log.ts";
-import { Shelf } from "../../shared/core/Shelf.ts";
+import { RecordStore } from "../../shared/core/RecordStore.ts";
 import { whenIdle } from "../../shared/ui/whenIdle.ts";
+import type { DataSetSettings } from "../connection/DataSetSettings.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
-import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { captureConsole } from "./captureConsole.ts";
 import { describeExchange, withoutContent } from "./describeExchange.ts";
 import { describeValues } from "./describeValues.ts";
+import { findVisitName } from "./findVisitName.ts";
 import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
-import { ownerOf } from "./ownerOf.ts";
 
 declare global {
   /**
@@ -46,18 +46,18 @@ export class Logging {
       this.#isVerbose ? VERBOSE_LIMITS : LIMITS,
     );
     entrance.sendLog = this.#send;
-    entrance.session.events.on("login", this.#followServer);
-    entrance.session.events.on("renewed", this.#followServer);
+    entrance.session.events.on("login", this.#readVerboseSetting);
+    entrance.session.events.on("renewed", this.#readVerboseSetting);
   }
 
   start(signal?: AbortSignal): void {
     const { connection, device, server } = this.#entrance;
     captureConsole(this.#captureConsole, signal);
     device.errors.on("uncaught", (error) => this.#captureValues("ERROR", [error]), signal);
-    device.life.on("pause", () => void this.#log.save(), signal);
+    device.lifecycle.on("pause", () => void this.#log.save(), signal);
     connection.onExchange = this.#captureExchange;
-    server.events.once("settingsloaded", (settings) => void this.#clean(settings));
-    this.#tellFirstRun();
+    server.events.once("settingsloaded", (settings) => void this.#deleteForbiddenEntries(settings));
+    this.#logFirstRun();
     this.#dropOldLog();
     // The log is needed most when there is no connection. Therefore, the code that sends it is loaded before.
     const timer = setTimeout(() => whenIdle(() => void loadSender()), SENDER_DELAY_MS);
@@ -68,11 +68,11 @@ export class Logging {
     return isDebugMode() || this.#wantsDetails;
   }
 
-  readonly #followServer = ({ serverConfig }: LoginResponse): void => {
+  readonly #readVerboseSetting = ({ serverConfig }: LoginResponse): void => {
     this.#wantsDetails = serverConfig?.verboseLogging ?? false;
   };
 
-  #keeps(source: LogSource): boolean {
+  #allowsSource(source: LogSource): boolean {
     const { hasOwnSettings, settings } = this.#entrance.server;
     if (isDebugMode()) return true;
     if (!hasOwnSettings) return false;
@@ -92,7 +92,7 @@ export class Logging {
    * whose output is then ignored.
    */
   #captureValues(source: LogSource, values: readonly unknown[]): void {
-    if (this.#isCapturing || !this.#keeps(source)) return;
+    if (this.#isCapturing || !this.#allowsSource(source)) return;
     this.#isCapturing = true;
     const text = `${describeValues(values)}\n`;
     this.#isCapturing = false;
@@ -105,46 +105,46 @@ export class Logging {
   }
 
   readonly #captureExchange = (exchange: HttpExchange): void => {
-    if (!this.#keeps("NETREQ")) return;
+    if (!this.#allowsSource("NETREQ")) return;
     this.#log.add({
       source: "NETREQ",
       timestamp: Date.now(),
-      associatedUser: ownerOf(exchange, this.#entrance.session),
+      associatedUser: findVisitName(exchange, this.#entrance.session),
       describe: () => describeExchange(exchange),
     });
   };
 
   /** Deletes old entries that the current data set doesn't allow. */
-  async #clean({ logging }: StyleSettings): Promise<void> {
+  async #deleteForbiddenEntries({ logging }: DataSetSettings): Promise<void> {
     if (logging === "disallowed") await this.#log.keepOnly([]);
     else if (!logging) await this.#log.keepOnly(["ERROR"]);
   }
 
   #dropOldLog(): void {
-    const { texts } = this.#entrance.device;
+    const { textStorage } = this.#entrance.device;
     try {
-      if (texts.getItem(OLD_LOG)) new Shelf(texts, OLD_LOG).clear();
+      if (textStorage.getItem(OLD_LOG)) new RecordStore(textStorage, OLD_LOG).clear();
     } catch (error) {
       log.warn("The log of an earlier client could not be removed", error);
     }
   }
 
-  #tellFirstRun(): void {
-    const { texts } = this.#entrance.device;
-    if (new Shelf(texts, "userInfoKey").read().length > 0) return;
+  #logFirstRun(): void {
+    const { textStorage } = this.#entrance.device;
+    if (new RecordStore(textStorage, "userInfoKey").readAll().length > 0) return;
     log.debug(
       "The user was not found. If functional this should mean the user has never logged in before.",
     );
     log.debug(
       "Attempt to find a user in local storage, would indicate problem with the store if something was found: ",
-      texts.getItem("userInfoKey"),
+      textStorage.getItem("userInfoKey"),
     );
   }
 
   /**
    * Anyone who holds the device can request the log. Therefore, this leaves out what other users have done.
    */
-  async #readOpen(): Promise<readonly LogEntry[]> {
+  async #readVisibleEntries(): Promise<readonly LogEntry[]> {
     const entries = await this.#log.read();
     const { isLoggedIn, visit } = this.#entrance.session;
     const owners = ["", ...(isLoggedIn && visit ? [visit.name] : [])];
@@ -157,7 +157,7 @@ export class Logging {
     const { messages, texts } = this.#entrance;
     try {
       const sender = await loadSender();
-      if (sender) return await sender.sendLog(this.#entrance, await this.#readOpen());
+      if (sender) return await sender.sendLog(this.#entrance, await this.#readVisibleEntries());
       void messages.alert("", texts.ERROR_WRITING_LOGS);
     } catch (error) {
       const message = error instanceof Error ? error.message : "";

@@ -1,6 +1,6 @@
 import { parseJson, toObject } from "../../shared/core/json.ts";
 import type { HttpExchange } from "../connection/HttpClient.ts";
-import { isSecret, redactLinks } from "./secrets.ts";
+import { isSecretField, redactLinks } from "./secrets.ts";
 
 /** Describes a request and its answer, without their secrets. */
 export function describeExchange({ request, answer }: HttpExchange): readonly string[] {
@@ -12,7 +12,7 @@ export function describeExchange({ request, answer }: HttpExchange): readonly st
     typeof value === "string" ? value : value.name,
   ]);
   // If a sign-in was refused, the user may have typed the password in place of the name.
-  const isTold = (name: string) => !isSecret(name) && (answer.isOk || name !== "username");
+  const isTold = (name: string) => !isSecretField(name) && (answer.isOk || name !== "username");
   const params = Object.fromEntries(fields.filter(([name]) => isTold(name)));
   const head = `Request was successful: ${answer.isOk}
 Response Status: ${answer.status}
@@ -24,12 +24,12 @@ Response Text: `;
 }
 
 /** These fields name the kind of the request. They contain nothing that a user has typed. */
-const KIND = ["resource", "action", "infoType"];
+const KIND_FIELDS = ["resource", "action", "infoType"];
 
 /** Leaves only the status and the kind of the request. Other users may not see the rest. */
 export function withoutContent([head = ""]: readonly string[]): readonly string[] {
   const open = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
-    JSON.stringify(toObject(parseJson(params)), KIND),
+    JSON.stringify(toObject(parseJson(params)), KIND_FIELDS),
   );
   return [open, "\n"];
 }
@@ -42,7 +42,7 @@ function withoutSecrets(text: string, params: { readonly [name: string]: string 
   if (!mayHoldSecrets) return text;
   try {
     return JSON.stringify(JSON.parse(text), (name, value: unknown) =>
-      isSecret(name) || (isShare && name === "message") ? undefined : value,
+      isSecretField(name) || (isShare && name === "message") ? undefined : value,
     );
   } catch {
     return text.includes("instanceId") ? "{unreadable}" : text;

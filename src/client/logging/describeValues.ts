@@ -1,7 +1,7 @@
-import { isSecret, redactLinks } from "./secrets.ts";
+import { isSecretField, redactLinks } from "./secrets.ts";
 
 /** A single object may lead to very many others. For example, an element leads to the whole page. */
-const MOST_OBJECTS = 1000;
+const MAX_OBJECTS = 1000;
 
 /** Returns the arguments of a console call as one text, with nothing in between. */
 export function describeValues(values: readonly unknown[]): string {
@@ -27,10 +27,10 @@ function describeError({ message, stack }: Error): string {
 function toJson(value: object | null): string {
   const seen = new Set<unknown>();
   return JSON.stringify(value, (name, member: unknown) => {
-    if (isSecret(name)) return undefined;
+    if (isSecretField(name)) return undefined;
     if (typeof member === "bigint") return String(member);
     if (typeof member !== "object" || member === null) return member;
-    if (seen.has(member) || seen.size === MOST_OBJECTS) return undefined;
+    if (seen.has(member) || seen.size === MAX_OBJECTS) return undefined;
     seen.add(member);
     return member instanceof Error ? describeError(member) : member;
   });

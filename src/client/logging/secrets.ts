@@ -19,7 +19,7 @@ const SECRET_IN_LINK = new RegExp(
   "gi",
 );
 
-export function isSecret(name: string): boolean {
+export function isSecretField(name: string): boolean {
   return SECRET_NAMES.includes(name.toLowerCase());
 }
 

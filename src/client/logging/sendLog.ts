@@ -5,7 +5,7 @@ import { versionsOf } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
 /** ZIP files can't contain older dates. But after its battery was empty, a tablet may start in 1970. */
-const OLDEST_PACKED = Date.UTC(1980, 0, 2);
+const MIN_ZIP_TIME = Date.UTC(1980, 0, 2);
 
 /**
  * Packs the log into a file that the user can send to support. If the device can't send it, it is saved among
@@ -20,7 +20,7 @@ export async function sendLog(
   const lines = [...(await describeClient(entrance)), ...entries.map(toLine)];
   // Compresses the log here and not in a worker. Hosts with a strict policy block workers, and there would be
   // no error.
-  const mtime = Math.max(Date.now(), OLDEST_PACKED);
+  const mtime = Math.max(Date.now(), MIN_ZIP_TIME);
   const packed = zipSync({ [`${name}.log`]: strToU8(lines.join("")) }, { mtime });
   const file = new File([packed], `${name}.zip`, { type: "application/zip" });
   const letter = {

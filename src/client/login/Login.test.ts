@@ -3,8 +3,8 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../tests/startClient.ts";
 import { Client } from "../app/Client.ts";
-import { readAddress } from "../connection/addresses.ts";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { cleanServerAddress } from "../connection/addresses.ts";
+import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import type { BiometricPrompt } from "../device/Device.ts";
 import { FakeDevice } from "../device/FakeDevice.ts";
 import type { Login } from "./Login.ts";
@@ -25,7 +25,7 @@ async function openLogin(dataSet = 0) {
     login.userName = userName;
     login.password = password;
     await login.loginButtonTapped();
-    await client.entered;
+    await client.appOpened;
   };
   /** Signs in at the page of the identity service. Returns the address to which that leads. */
   const signInPage = async (address: string) => {
@@ -38,7 +38,7 @@ async function openLogin(dataSet = 0) {
 
 test("a first visit asks for the server", async () => {
   const { entrance, login, server } = await openSettings();
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
   expect(login.page).toBe("loginSettingsPage");
   expect(entrance.server.status).toBe("unset");
   expect(server.requests).toHaveLength(0);
@@ -47,8 +47,8 @@ test("a first visit asks for the server", async () => {
 test("without a server nothing is sent, least of all a password", async () => {
   const { client, entrance, login, server } = await openSettings();
   login.offlineButtonTapped();
-  await client.entered;
-  entrance.viewport.show("login");
+  await client.appOpened;
+  entrance.mainPage.show("login");
   expect(login.page).toBe("loginSettingsPage");
   Object.assign(login, { userName: "demo", password: "demo" });
   await login.loginButtonTapped();
@@ -76,7 +76,7 @@ test("a typed address loses its blanks and is asked once for its data sets", asy
   expect(entrance.server.status).toBe("ready");
   expect(server.requestsFor("authentication/styleSettings")).toHaveLength(1);
 
-  await entrance.server.choose(DATA_SET.themed);
+  await entrance.server.chooseDataSet(DATA_SET.themed);
   const asked = server.requestsFor("authentication/styleSettings");
   expect(asked.map(({ fields }) => fields.serverIndex)).toEqual(["0", String(DATA_SET.themed)]);
 });
@@ -106,7 +106,7 @@ test("a server in a folder of any name is found", () => {
     "[::1]:8080/viewer/",
     "http://a.test:8080/viewer/bi.v2",
   ]) {
-    expect(readAddress(address)).toBe(address);
+    expect(cleanServerAddress(address)).toBe(address);
   }
 });
 
@@ -143,10 +143,10 @@ test("answers of a server that was left change nothing", async () => {
 test("themes follow the data set, and a configuration file stands in for its settings", async () => {
   const { entrance, server } = await openLogin(DATA_SET.themed);
   expect(entrance.server.theme.css).toContain("#3d6b35");
-  await entrance.server.choose(DATA_SET.standard);
+  await entrance.server.chooseDataSet(DATA_SET.standard);
   expect(entrance.server.theme.css).toBe("");
   server.fail("authentication/styleSettings");
-  await entrance.server.choose(DATA_SET.expiredPassword);
+  await entrance.server.chooseDataSet(DATA_SET.expiredPassword);
   expect(entrance.server.theme.css).toContain("#2f5597");
 });
 
@@ -156,7 +156,7 @@ test("a data set that can't tell its look keeps the one it had, unless the serve
   for (const times of [1, 2]) {
     server.fail("authentication/styleSettings");
     server.fail("MobileConfig.json");
-    await entrance.server.choose(DATA_SET.themed);
+    await entrance.server.chooseDataSet(DATA_SET.themed);
     expect(theme.css, `after ${times}`).toContain("#3d6b35");
   }
 });
@@ -174,7 +174,7 @@ test("a branded build keeps its own look at every server", async () => {
   await vi.waitFor(() => expect(theme.css).toContain("#402060"));
   client.login.address = SERVER;
   await client.login.serverUrlEntered();
-  await client.entrance.server.choose(DATA_SET.themed);
+  await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(theme.css).toContain("#402060");
   vi.unstubAllGlobals();
 });
@@ -196,7 +196,7 @@ test("name and password arrive encoded twice", async () => {
     ],
   });
   await signIn(" zoë ", "50% +&");
-  expect(entrance.viewport.active).toBe("home");
+  expect(entrance.mainPage.active).toBe("home");
   const [login] = server.requestsFor("authentication/login");
   expect(login?.rawFields.password).toBe("50%2525%2520%252B%2526");
   expect(login?.rawFields.username).toBe("zo%25C3%25AB");
@@ -216,16 +216,16 @@ test.each([
   const { entrance, login, server, signIn } = await openLogin();
   server.fail("authentication/login", fail);
   await signIn("demo", "demo");
-  expect(login.refusal).toBe(entrance.texts[key]);
+  expect(login.signInError).toBe(entrance.texts[key]);
   expect(login.isPasswordRefused).toBe(key === "INVALID_LOGIN");
   expect(entrance.user.userCredentialsStored).toBe(false);
   expect(entrance.mask.isBlocking).toBe(false);
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
 });
 
 test("who can't sign in as the client's host wants something first is led there, if he or she likes", async () => {
   const { device, entrance, server, signIn } = await openLogin();
-  device.passGate = vi.fn();
+  device.openHostSignIn = vi.fn();
   await signIn("demo", "wrong");
   expect(entrance.messages.box).toBeUndefined();
   server.goDark();
@@ -237,7 +237,7 @@ test("who can't sign in as the client's host wants something first is led there,
     await vi.waitFor(() => expect(entrance.messages.box).toBeDefined());
     entrance.messages.closeBox(answer);
     await new Promise((resolve) => setTimeout(resolve));
-    expect(device.passGate).toHaveBeenCalledTimes(times);
+    expect(device.openHostSignIn).toHaveBeenCalledTimes(times);
   }
 });
 
@@ -259,7 +259,7 @@ test("who has a stored password that the device can't open any more reads why it
   const { client } = await openClient({ device, server });
   const { login } = client;
   await login.loginButtonTapped();
-  expect(login.refusal).toMatch(/^Issue retrieving encrypted credentials/);
+  expect(login.signInError).toMatch(/^Issue retrieving encrypted credentials/);
   Object.assign(login, { userName: "demo", password: "demo" });
   await login.loginButtonTapped();
   expect(client.entrance.session.isLoggedIn).toBe(true);
@@ -269,7 +269,7 @@ test("a refusal that the server explains is told in its words", async () => {
   const { login, server, signIn } = await openLogin();
   server.fail("authentication/login", { status: 401, body: { errorMessage: "Closed today" } });
   await signIn("demo", "demo");
-  expect(login.refusal).toBe("Closed today");
+  expect(login.signInError).toBe("Closed today");
 });
 
 test("a page of the host that comes in place of the sign-in says nothing of the stored password", async () => {
@@ -283,19 +283,19 @@ test("a page of the host that comes in place of the sign-in says nothing of the 
 
 test("a user who stays logged in needs no password, and leaves none behind", async () => {
   const { device, server, client } = await startClient();
-  expect(device.texts.all).not.toContain('demo\\\\"');
-  expect(device.texts.all.toLowerCase()).not.toContain("password");
-  expect(device.texts.all).not.toContain("instanceId");
+  expect(device.textStorage.all).not.toContain('demo\\\\"');
+  expect(device.textStorage.all.toLowerCase()).not.toContain("password");
+  expect(device.textStorage.all).not.toContain("instanceId");
 
   const again = await openClient({ device, server });
-  await again.client.entered;
-  expect(again.client.entrance.viewport.active).toBe("home");
+  await again.client.appOpened;
+  expect(again.client.entrance.mainPage.active).toBe("home");
   expect(server.requestsFor("authentication/login")).toHaveLength(2);
 
   client.entrance.session.logout({ isFromUser: true });
   again.client.entrance.session.logout({ isFromUser: true });
   const later = await openClient({ device, server });
-  expect(later.client.entrance.viewport.active).toBe("login");
+  expect(later.client.entrance.mainPage.active).toBe("login");
   expect(later.client.login).toMatchObject({ userName: "demo", password: "", rememberMe: false });
   await later.client.login.loginButtonTapped();
   expect(later.client.entrance.session.isLoggedIn).toBe(true);
@@ -308,12 +308,12 @@ test("who stayed logged in to an earlier client still is, and the password no lo
     ...{ userName: "demo", password: "demo", userCredentialsStored: true, rememberMe: true },
     ...{ serverURL: SERVER, serverIndex: 0 },
   };
-  device.texts.setItem("userInfoKey", "1");
-  device.texts.setItem("userInfoKey-1", JSON.stringify(record));
+  device.textStorage.setItem("userInfoKey", "1");
+  device.textStorage.setItem("userInfoKey-1", JSON.stringify(record));
   for (const _ of ["first start", "next start"]) {
     const { client } = await openClient({ device, server });
     expect(client.entrance.session.isLoggedIn).toBe(true);
-    expect(device.texts.all).not.toContain("password");
+    expect(device.textStorage.all).not.toContain("password");
   }
 });
 
@@ -340,7 +340,7 @@ test("the sign-in page shows with the last user's name, before a browser fills i
   client.entrance.session.logout({ isFromUser: true });
   const again = await Client.open(device);
   const names: string[] = [];
-  again.entrance.viewport.events.on("login", () => names.push(again.login.userName));
+  again.entrance.mainPage.events.on("login", () => names.push(again.login.userName));
   await again.start();
   expect(names).toEqual(["demo"]);
 });
@@ -349,13 +349,13 @@ test("who empties the name and looks up another one elsewhere comes back to an e
   const { client, device } = await startClient();
   const { login } = client;
   client.entrance.session.logout({ isFromUser: true });
-  client.entrance.viewport.show("login");
+  client.entrance.mainPage.show("login");
   expect(login.userName).toBe("demo");
-  login.type({ userName: "" });
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
-  await login.ready();
-  await settle();
+  login.enterCredentials({ userName: "" });
+  device.lifecycle.fireEvent("pause");
+  device.lifecycle.fireEvent("resume");
+  await login.waitUntilReady();
+  await waitForAnswers();
   expect(login.userName).toBe("");
 });
 
@@ -372,7 +372,7 @@ test("a stored password stands for the name that it belongs to, and for no other
   const tab = await openClient({ device: device.openTab(), server });
   Object.assign(tab.client.login, { userName: "ines", password: "ines" });
   await tab.client.login.loginButtonTapped();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(false));
 });
 
@@ -386,7 +386,7 @@ test("a stored password that the server refuses is sent once, however often its 
   const refusals: string[] = [];
   for (let tap = 1; tap <= 3; tap += 1) {
     await login.loginButtonTapped();
-    refusals.push(login.refusal);
+    refusals.push(login.signInError);
   }
   const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED: REQUIRED } = client.entrance.texts;
   expect(refusals).toEqual([INVALID_LOGIN, REQUIRED, REQUIRED]);
@@ -398,20 +398,21 @@ test("a stored password that the server refuses is sent once, however often its 
 test("a stored password that one data set refuses lets its user in at another one that knows it, too", async () => {
   const { client, server } = await startClient();
   const { entrance, login } = client;
-  const { userName, password } = (await entrance.credentials.read(entrance.server.key)) ?? {};
+  const { userName, password } =
+    (await entrance.credentials.read(entrance.server.dataSetKey)) ?? {};
   entrance.session.logout({ isFromUser: true });
   await login.onDatasetSelected(1);
-  await login.ready();
+  await login.waitUntilReady();
   Object.assign(login, { userName, password });
   await login.loginButtonTapped();
   entrance.session.logout({ isFromUser: true });
   await login.onDatasetSelected(0);
-  await login.ready();
+  await login.waitUntilReady();
   server.changeDataSet(0, { users: [] });
   await login.loginButtonTapped();
-  expect(login.refusal).toBe(entrance.texts.INVALID_LOGIN);
+  expect(login.signInError).toBe(entrance.texts.INVALID_LOGIN);
   await login.onDatasetSelected(1);
-  await login.ready();
+  await login.waitUntilReady();
   await login.loginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(true);
 });
@@ -428,11 +429,14 @@ test.each(["by itself", "by a tap"])(
     if (way === "by a tap") {
       server.fail("authentication/login", refusal);
       await login.loginButtonTapped();
-      device.life.fireEvent("pause");
-      device.life.fireEvent("resume");
-      await login.ready();
+      device.lifecycle.fireEvent("pause");
+      device.lifecycle.fireEvent("resume");
+      await login.waitUntilReady();
     }
-    expect([login.refusal, login.hasStoredPassword]).toEqual([entrance.texts.INVALID_LOGIN, true]);
+    expect([login.signInError, login.hasStoredPassword]).toEqual([
+      entrance.texts.INVALID_LOGIN,
+      true,
+    ]);
     await login.loginButtonTapped();
     expect(entrance.session.isLoggedIn).toBe(true);
   },
@@ -476,11 +480,11 @@ test("who does not want to wait for the sign-in any longer can go on", async () 
   await vi.waitFor(() => expect(entrance.mask.cancel).toBeDefined());
   entrance.mask.cancel?.();
   await signingIn;
-  expect([entrance.mask.isBlocking, login.refusal]).toEqual([false, ""]);
+  expect([entrance.mask.isBlocking, login.signInError]).toEqual([false, ""]);
   login.offlineButtonTapped();
-  await client.entered;
+  await client.appOpened;
   await new Promise((resolve) => setTimeout(resolve, 700));
-  expect([entrance.session.isLoggedIn, entrance.viewport.isOfflineMode]).toEqual([false, true]);
+  expect([entrance.session.isLoggedIn, entrance.mainPage.isOfflineMode]).toEqual([false, true]);
 });
 
 test("an address without a scheme is asked as the client's own page was", async () => {
@@ -505,7 +509,7 @@ test("a typed password goes to no other server", async () => {
   const { client } = await startClient();
   client.entrance.session.logout({ isFromUser: true });
   client.login.password = "typed";
-  await client.entrance.server.choose(DATA_SET.themed);
+  await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(client.login.password).toBe("typed");
   client.login.address = "https://elsewhere.test/server";
   await client.login.serverUrlEntered();
@@ -543,22 +547,22 @@ test.each<[string, (login: Login) => unknown]>([
   const { app, client } = await startClient();
   const { login, entrance } = client;
   const { mask, messages, server } = entrance;
-  await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
   app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
   entrance.session.logout({ isFromUser: false });
-  entrance.viewport.show("login");
-  const { key } = server;
+  entrance.mainPage.show("login");
+  const { dataSetKey } = server;
   for (const answer of ["keep", "discard"]) {
     login.showSettingsDialog();
     const chosen = choose(login);
     expect([messages.box?.message, mask.isBlocking]).toEqual(["Discard your changes?", false]);
-    expect([client.app, server.key]).toEqual([app, key]);
+    expect([client.app, server.dataSetKey]).toEqual([app, dataSetKey]);
     messages.closeBox(answer);
     await chosen;
     expect(messages.box).toBeUndefined();
     expect(login.address).toBe(server.address);
   }
-  expect(server.key).not.toBe(key);
+  expect(server.dataSetKey).not.toBe(dataSetKey);
   expect(client.app).toBeUndefined();
 });
 
@@ -572,7 +576,7 @@ test("without a place for secrets the password lives as long as the page", async
   await client.login.loginButtonTapped();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   const again = await openClient({ device, server });
-  expect(again.client.entrance.viewport.active).toBe("login");
+  expect(again.client.entrance.mainPage.active).toBe("login");
   expect(again.client.login.userName).toBe("demo");
 });
 
@@ -583,14 +587,18 @@ test("a password that no longer works at the start is asked for anew", async () 
     body: { error: "Password not found. Please re-enter your password." },
   });
   const { client } = await openClient({ device, server });
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   expect(client.login.page).toBe("mainLoginPage");
-  expect(client.login.refusal).toBe(client.entrance.texts.INVALID_LOGIN);
+  expect(client.login.signInError).toBe(client.entrance.texts.INVALID_LOGIN);
 });
 
 test.each<[name: string, act: (login: Login) => unknown, page: string]>([
   ["goes on by itself", () => {}, "home"],
-  ["leaves it to a user who has begun", (login) => login.type({ password: "d" }), "login"],
+  [
+    "leaves it to a user who has begun",
+    (login) => login.enterCredentials({ password: "d" }),
+    "login",
+  ],
   ["leaves it to a single sign-on", (login) => login.sSOLoginButtonTapped(), "login"],
 ])("a start while the server signs nobody in %s", async (_, act, page) => {
   const { device, server } = await startClient();
@@ -598,11 +606,11 @@ test.each<[name: string, act: (login: Login) => unknown, page: string]>([
   vi.useFakeTimers();
   server.fail("authentication/login", { status: 503, times: 2 });
   const { client } = await openClient({ device, server });
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   act(client.login);
   await vi.advanceTimersByTimeAsync(12_000);
-  await client.entered;
-  expect(client.entrance.viewport.active).toBe(page);
+  await client.appOpened;
+  expect(client.entrance.mainPage.active).toBe(page);
   vi.useRealTimers();
 });
 
@@ -616,18 +624,18 @@ test("the sign-in page stays usable while the client tries again, and whoever ty
   await vi.advanceTimersByTimeAsync(6000);
   expect(server.requestsFor("authentication/login")).toHaveLength(1);
   expect(client.entrance.mask.isBlocking).toBe(false);
-  client.login.type({ userName: "i" });
+  client.login.enterCredentials({ userName: "i" });
   await vi.advanceTimersByTimeAsync(9000);
   vi.useRealTimers();
-  await client.entered;
-  expect(client.entrance.viewport.active).toBe("login");
+  await client.appOpened;
+  expect(client.entrance.mainPage.active).toBe("login");
 });
 
 test("who changes the data set waits for a slow theme four seconds at most", async () => {
   const { entrance, server } = await openLogin();
   vi.useFakeTimers();
   server.delay("themes/orchard.css", 9000);
-  const chosen = entrance.server.choose(DATA_SET.themed);
+  const chosen = entrance.server.chooseDataSet(DATA_SET.themed);
   await vi.advanceTimersByTimeAsync(4100);
   await chosen;
   expect(entrance.server.theme.css).toBe("");
@@ -639,7 +647,7 @@ test("who changes the data set waits for a slow theme four seconds at most", asy
 test("an automatic sign-in waits for a slow theme four seconds at most", async () => {
   const { device, server } = await startClient({ dataSet: DATA_SET.themed });
   // Older versions stored no theme.
-  device.texts.setItem("serverStyles", "");
+  device.textStorage.setItem("serverStyles", "");
   vi.useFakeTimers();
   server.delay("themes/orchard.css", 9000);
   const opening = openClient({ device, server });
@@ -649,8 +657,8 @@ test("an automatic sign-in waits for a slow theme four seconds at most", async (
   expect(server.requestsFor("authentication/login")).toHaveLength(2);
   await vi.advanceTimersByTimeAsync(6000);
   const { client } = await opening;
-  await client.entered;
-  expect(client.entrance.viewport.active).toBe("home");
+  await client.appOpened;
+  expect(client.entrance.mainPage.active).toBe("home");
   vi.useRealTimers();
 });
 
@@ -678,13 +686,13 @@ test("a start on a line that has stalled can be given up for what is on the devi
   await vi.advanceTimersByTimeAsync(1000);
   entrance.mask.cancel?.();
   await vi.advanceTimersByTimeAsync(0);
-  expect([entrance.viewport.active, entrance.mask.isBlocking]).toEqual(["login", false]);
+  expect([entrance.mainPage.active, entrance.mask.isBlocking]).toEqual(["login", false]);
   expect([login.userName, login.hasStoredPassword]).toEqual(["demo", true]);
   login.offlineButtonTapped();
   // A late answer must not sign the user in after they have gone offline.
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
-  expect([entrance.viewport.isOfflineMode, entrance.session.isLoggedIn]).toEqual([true, false]);
+  expect([entrance.mainPage.isOfflineMode, entrance.session.isLoggedIn]).toEqual([true, false]);
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
@@ -696,7 +704,7 @@ test("who types a password meanwhile stays at it when the server turns out to be
   void start();
   await vi.advanceTimersByTimeAsync(1000);
   entrance.mask.cancel?.();
-  login.type({ password: "de" });
+  login.enterCredentials({ password: "de" });
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
   expect([entrance.server.hasFailed, login.page]).toEqual([true, "mainLoginPage"]);
@@ -717,7 +725,7 @@ test("a start without a line goes on by itself when the line is back", async () 
   error.mockRestore();
 
   // A user who is typing stays on the page.
-  login.typeAddress("https://elsewhere");
+  login.enterAddress("https://elsewhere");
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
   expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
@@ -727,8 +735,8 @@ test("a start without a line goes on by itself when the line is back", async () 
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
-  await later.client.entered;
-  expect(later.client.entrance.viewport.active).toBe("home");
+  await later.client.appOpened;
+  expect(later.client.entrance.mainPage.active).toBe("home");
 });
 
 test("who begins to type another address while the client signs in again keeps at it", async () => {
@@ -741,12 +749,12 @@ test("who begins to type another address while the client signs in again keeps a
   server.forgetRequests();
   const isAsked = () => server.requestsFor("authentication/login").length > 0;
   while (!isAsked()) await vi.advanceTimersByTimeAsync(500);
-  client.login.typeAddress("https://elsewhere");
+  client.login.enterAddress("https://elsewhere");
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
-  await client.entered;
+  await client.appOpened;
   const { login } = client;
-  expect([client.entrance.viewport.active, login.address]).toEqual(["login", "https://elsewhere"]);
+  expect([client.entrance.mainPage.active, login.address]).toEqual(["login", "https://elsewhere"]);
 });
 
 test("who comes back to a start without a line is signed in at once when there is one", async () => {
@@ -755,9 +763,9 @@ test("who comes back to a start without a line is signed in at once when there i
   server.goDark();
   const { client } = await openClient({ device, server });
   await vi.advanceTimersByTimeAsync(1000);
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   server.goLight();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   vi.useRealTimers();
   expect(client.entrance.session.isLoggedIn).toBe(true);
@@ -773,7 +781,7 @@ test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>
   server.goDark();
   const { client } = await openClient({ device, server });
   const { entrance, login } = client;
-  login.typeAddress("https://elsewhere");
+  login.enterAddress("https://elsewhere");
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
   expect([login.page, entrance.server.status]).toEqual(["loginSettingsPage", "ready"]);
@@ -781,7 +789,7 @@ test.each<[name: string, address: string, act: (login: Login) => Promise<void>]>
   await act(login);
   await vi.advanceTimersByTimeAsync(6000);
   vi.useRealTimers();
-  expect([entrance.viewport.active, login.page]).toEqual(["login", "loginSettingsPage"]);
+  expect([entrance.mainPage.active, login.page]).toEqual(["login", "loginSettingsPage"]);
 });
 
 test("an address that runs code is no identity service", async () => {
@@ -798,7 +806,7 @@ test("a refused single sign-on is told where there is no password to be wrong", 
   device.signInAt = signInPage;
   server.fail("authentication/login", { status: 401, body: { error: "User not found." } });
   await login.sSOLoginButtonTapped();
-  expect(login.refusal).toBe(entrance.texts.INVALID_LOGIN);
+  expect(login.signInError).toBe(entrance.texts.INVALID_LOGIN);
   expect(login.isPasswordRefused).toBe(false);
 });
 
@@ -808,20 +816,20 @@ test.each([
 ])("single sign-on accepts only the agreed %s", async (_, agreed, other) => {
   const opened = await openLogin(DATA_SET.singleSignOn);
   const { client, device, entrance, login, signInPage } = opened;
-  expect([login.admission.offersPassword, login.admission.offersSingleSignOn]).toEqual([
+  expect([login.signInRules.offersPassword, login.signInRules.offersSingleSignOn]).toEqual([
     false,
     true,
   ]);
   device.signInAt = async (address) => (await signInPage(address))?.replace(agreed, other);
   await login.sSOLoginButtonTapped();
   expect(entrance.session.isLoggedIn).toBe(false);
-  expect(login.refusal).toBe(entrance.texts.IDENTITY_REFUSED);
+  expect(login.signInError).toBe(entrance.texts.IDENTITY_REFUSED);
 
   device.signInAt = signInPage;
   await login.sSOLoginButtonTapped();
-  await client.entered;
-  expect(entrance.viewport.active).toBe("home");
-  expect(entrance.server.entry.lastLoginType).toBe("federated");
+  await client.appOpened;
+  expect(entrance.mainPage.active).toBe("home");
+  expect(entrance.server.savedSettings.lastLoginType).toBe("federated");
 });
 
 test.each(["kept", "not kept"])(
@@ -831,17 +839,17 @@ test.each(["kept", "not kept"])(
     server.changeDataSet(DATA_SET.singleSignOn, { isStrict: true });
     const leave = vi.fn(() => new Promise<undefined>(() => {}));
     device.openSignInWindow = () => ({
-      takesPage: true,
+      replacesPage: true,
       left: new Promise(() => {}),
       visit: leave,
       close: () => {},
     });
     const comeBack = async () => {
       const [address = ""] = leave.mock.lastCall ?? [];
-      device.signedInAt = await signInPage(address);
+      device.returnAddress = await signInPage(address);
       const { client: later } = await openClient({ device, server });
-      await later.entered;
-      expect(later.entrance.viewport.active).toBe("home");
+      await later.appOpened;
+      expect(later.entrance.mainPage.active).toBe("home");
       expect(later.entrance.user.rememberMe).toBe(choice === "kept");
       return later;
     };
@@ -851,7 +859,7 @@ test.each(["kept", "not kept"])(
     const later = await comeBack();
     // The client must not open the identity service without asking.
     server.expireSessions();
-    await later.entrance.guard.check();
+    await later.entrance.guard.checkSession();
     expect(leave).toHaveBeenCalledOnce();
     const { messages } = later.entrance;
     await vi.waitFor(() => expect(messages.box?.title).toBe(later.entrance.texts.LOST_CONNECTION));
@@ -877,15 +885,15 @@ test("where a window needs a tap, a single sign-on waits for it", async () => {
   device.signInAt = opened.signInPage;
   login.rememberMe = true;
   await login.sSOLoginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   const tab = device.openTab();
   tab.openSignInWindow = () => undefined;
   const { client: later } = await openClient({ device: tab, server });
   expect(later.entrance.automaticSignIn.isWanted).toBe(true);
-  expect([later.entrance.viewport.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
-  expect(later.login.refusal).toBe("");
+  expect([later.entrance.mainPage.active, later.login.page]).toEqual(["login", "mainLoginPage"]);
+  expect(later.login.signInError).toBe("");
   await later.login.sSOLoginButtonTapped();
-  expect(later.login.refusal).toBe(later.entrance.texts.SIGN_IN_WINDOW_BLOCKED);
+  expect(later.login.signInError).toBe(later.entrance.texts.SIGN_IN_WINDOW_BLOCKED);
 });
 
 test.each([-1, 99])(
@@ -919,7 +927,7 @@ test("a sign-in page that is looked at again names the data set that one signs i
   const { dataSetName } = entrance.user;
   server.changeDataSet(0, { name: "Archive" });
   server.changeDataSet(1, { name: dataSetName });
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await signIn("demo", "demo");
   expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 1]);
 });
@@ -927,7 +935,7 @@ test("a sign-in page that is looked at again names the data set that one signs i
 test("a server outlives cleared texts, unless another is prescribed", async () => {
   const { device, server } = await openLogin(1);
   for (const managed of [undefined, { language: "english" }, { serverUrl: "https://new.test" }]) {
-    device.texts.clear();
+    device.textStorage.clear();
     device.managed = managed;
     const { client } = await openClient({ device, server });
     expect(client.entrance.server.address).toBe(managed?.serverUrl ?? SERVER);
@@ -957,7 +965,7 @@ test("the prescribed language starts the page anew, once", async () => {
   device.page.replace(null, "#open/orvane://?id=5");
   await openClient({ device, server });
   expect(device.page.hash).toBe("#open/orvane://?id=5");
-  expect(device.texts.getItem("appLanguage")).toBe("french");
+  expect(device.textStorage.getItem("appLanguage")).toBe("french");
   expect(device.page.reloads).toBe(1);
   const { client } = await openClient({ device, server });
   expect(client.entrance.language).toBe("french");
@@ -966,7 +974,7 @@ test("the prescribed language starts the page anew, once", async () => {
 
 test("who chooses a language that the device can't keep reads so", async () => {
   const { device, entrance, login } = await openSettings();
-  device.texts.setItem = () => {
+  device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
   };
   login.onLanguageChanged("german");
@@ -997,12 +1005,12 @@ test("a finger that is enrolled meanwhile opens the way, and is asked for at the
   const prompt = vi.fn<BiometricPrompt["prompt"]>();
   device.biometrics = { check, prompt };
   const { client } = await openClient({ device, server });
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   await client.login.loginButtonTapped();
   expect(client.entrance.session.isLoggedIn).toBe(false);
 
-  device.life.fireEvent("resume");
-  await vi.waitFor(() => expect(client.login.admission.canRemember).toBe(false));
+  device.lifecycle.fireEvent("resume");
+  await vi.waitFor(() => expect(client.login.signInRules.canRememberUser).toBe(false));
   await client.login.loginButtonTapped();
   expect(prompt).toHaveBeenCalledOnce();
   expect(client.entrance.session.isLoggedIn).toBe(true);
@@ -1016,15 +1024,15 @@ test.each([
   const { dataSet, loginFederationSupport } = given;
   const { client, device, login, server, signIn, signInPage } = await openLogin(dataSet);
   device.signInAt = vi.fn(signInPage);
-  if (login.admission.offersPassword) await signIn("demo", "demo");
+  if (login.signInRules.offersPassword) await signIn("demo", "demo");
   else await login.sSOLoginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   server.changeDataSet(dataSet, { styleSettings: { loginFederationSupport } });
   server.forgetRequests();
   vi.mocked(device.signInAt).mockClear();
 
   const later = (await openClient({ device, server })).client;
-  expect([later.entrance.viewport.active, later.login.refusal]).toEqual(["login", ""]);
+  expect([later.entrance.mainPage.active, later.login.signInError]).toEqual(["login", ""]);
   expect(server.requestsFor("authentication/login")).toEqual([]);
   expect(device.signInAt).not.toHaveBeenCalled();
 });
@@ -1036,7 +1044,7 @@ test("a data set that can't tell its rules keeps those it had", async () => {
   await openClient({ device, server });
   server.fail("authentication/styleSettings", { times: 5 });
   const { client } = await openClient({ device, server });
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   await client.login.loginButtonTapped();
   expect(client.entrance.session.isLoggedIn).toBe(false);
 });
@@ -1047,8 +1055,8 @@ test("a server whose answers are untidy lets people in", async () => {
   server.changeDataSet(0, {
     styleSettings: { loginFederationSupport: {}, chart: [], features: 1 },
   });
-  await client.entrance.server.choose(0);
-  expect(client.login.admission.offersPassword).toBe(true);
+  await client.entrance.server.chooseDataSet(0);
+  expect(client.login.signInRules.offersPassword).toBe(true);
 });
 
 test("a rooted device is turned away where the data set says so", async () => {
@@ -1056,7 +1064,7 @@ test("a rooted device is turned away where the data set says so", async () => {
   device.rootDetector = { isRooted: async () => true };
   server.changeDataSet(0, { styleSettings: { preventRootedDevices: true } });
   const { client } = await openClient({ device, server });
-  await vi.waitFor(() => expect(client.login.admission.isRefused).toBe(true));
+  await vi.waitFor(() => expect(client.login.signInRules.isDeviceRefused).toBe(true));
 });
 
 test("a tap that comes before the rules of its data set signs nobody in on a rooted device", async () => {
@@ -1066,10 +1074,10 @@ test("a tap that comes before the rules of its data set signs nobody in on a roo
   server.delay("authentication/styleSettings", 50);
   const { entrance, login, start } = await Client.open(device);
   void start();
-  await vi.waitFor(() => expect(entrance.viewport.active).toBe("login"));
+  await vi.waitFor(() => expect(entrance.mainPage.active).toBe("login"));
   Object.assign(login, { userName: "demo", password: "demo" });
   await login.loginButtonTapped();
-  expect(login.admission.isRefused).toBe(true);
+  expect(login.signInRules.isDeviceRefused).toBe(true);
   expect(server.requestsFor("authentication/login")).toEqual([]);
 });
 
@@ -1077,8 +1085,8 @@ test("where nobody knows the ways in, all are offered", async () => {
   const { entrance, login, server } = await openLogin();
   const offered = async (dataSet: number) => {
     server.fail("authentication/styleSettings");
-    await entrance.server.choose(dataSet);
-    return [login.admission.offersPassword, login.admission.offersSingleSignOn];
+    await entrance.server.chooseDataSet(dataSet);
+    return [login.signInRules.offersPassword, login.signInRules.offersSingleSignOn];
   };
   expect(await offered(DATA_SET.singleSignOn)).toEqual([true, true]);
   // The last settings of this data set allowed only passwords, and they stay valid.
@@ -1095,7 +1103,7 @@ test("an automatic sign-in waits for the rules of its data set, however late the
   const opening = openClient({ device, server });
   await vi.advanceTimersByTimeAsync(7000);
   const { client } = await opening;
-  expect(client.login.admission.isRefused).toBe(true);
+  expect(client.login.signInRules.isDeviceRefused).toBe(true);
   expect(server.requestsFor("authentication/login")).toEqual([]);
   vi.useRealTimers();
 });

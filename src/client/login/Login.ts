@@ -1,17 +1,17 @@
-import { withoutUnseen } from "../../shared/core/fold.ts";
 import { log } from "../../shared/core/log.ts";
+import { removeInvisibleCharacters } from "../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readAddress } from "../connection/addresses.ts";
+import { cleanServerAddress } from "../connection/addresses.ts";
+import type { DataSetSettings } from "../connection/DataSetSettings.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import { isRefusedSignIn } from "../connection/Failure.ts";
-import type { StyleSettings } from "../connection/StyleSettings.ts";
 import type { Credentials } from "../connection/session/Credentials.ts";
-import type { SignIn } from "../connection/session/Session.ts";
-import { keepText } from "../device/keepText.ts";
-import { Admission } from "./Admission.ts";
-import { HostGate } from "./HostGate.ts";
-import { describeRefusal } from "./refusal.ts";
-import { Start } from "./Start.ts";
+import type { SignInResult } from "../connection/session/Session.ts";
+import { saveText } from "../device/saveText.ts";
+import { HostSignIn } from "./HostSignIn.ts";
+import { describeSignInFailure } from "./refusal.ts";
+import { SignInRules } from "./SignInRules.ts";
+import { Startup } from "./Startup.ts";
 
 /** Stores the choice to stay signed in while the identity service replaces the client's page. */
 const REMEMBER_KEY = "rememberMe";
@@ -24,13 +24,13 @@ export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 /** The sign-in page, and the page on which the user chooses the server. */
 export class Login {
   readonly #entrance: Entrance;
-  readonly #hasUnfinished: () => boolean;
+  readonly #hasUnfinishedWork: () => boolean;
   /** The user's answer to whether unfinished work may be lost. Undefined if they aren't being asked. */
   #question: Promise<boolean> | undefined;
   /** Settles when the rules of the data set have been applied. */
-  #rules = Promise.resolve();
-  readonly #gate: HostGate;
-  readonly #start: Start;
+  #rulesApplied = Promise.resolve();
+  readonly #hostSignIn: HostSignIn;
+  readonly #startup: Startup;
   /** The user has changed the name. It is no longer filled in automatically, even if the field is empty. */
   #isNameTyped = false;
   /**
@@ -38,7 +38,7 @@ export class Login {
    * attempts would lock the account.
    */
   #refusedPassword: string | undefined;
-  readonly admission: Admission;
+  readonly signInRules: SignInRules;
   page: LoginPage = "mainLoginPage";
   /** The text in the field for the server's address. */
   address = "";
@@ -48,18 +48,18 @@ export class Login {
   /** The user name whose password is stored and has not been refused. */
   storedName = "";
   /** Why the last attempt to sign in has failed. Empty after the user's next input. */
-  refusal = "";
+  signInError = "";
 
   /** `hasUnfinished` returns whether unfinished work is waiting behind the sign-in page. */
   constructor(entrance: Entrance, hasUnfinished: () => boolean) {
     this.#entrance = entrance;
-    this.#hasUnfinished = hasUnfinished;
-    this.#gate = new HostGate(entrance, hasUnfinished);
-    this.#start = new Start(entrance, this, this.#gate);
-    this.admission = new Admission(entrance);
+    this.#hasUnfinishedWork = hasUnfinished;
+    this.#hostSignIn = new HostSignIn(entrance, hasUnfinished);
+    this.#startup = new Startup(entrance, this, this.#hostSignIn);
+    this.signInRules = new SignInRules(entrance);
     observeFields(this);
     entrance.server.events.on("settingsloaded", (settings) => {
-      this.#rules = this.#applyRules(settings);
+      this.#rulesApplied = this.#applyRules(settings);
     });
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // The other server must not get a password that was typed for this one.
@@ -67,47 +67,47 @@ export class Login {
       // Another data set may accept the same password.
       this.#refusedPassword = undefined;
       // Update `storedName` now. If the next server doesn't answer, nothing else updates it.
-      void this.#readStored();
+      void this.#readStoredCredentials();
     });
-    entrance.viewport.events.on("login", () => {
+    entrance.mainPage.events.on("login", () => {
       this.#isNameTyped = false;
       this.showLoginPage();
-      this.#start.tryAgain();
-      void this.#recall();
+      this.#startup.retrySignIn();
+      void this.#prefillStoredUser();
       if (!entrance.session.visit && !entrance.server.hasFailed) return;
       // When the session is lost, the host's sign-in may have expired, too. The data sets may also have other
       // ways to sign in by now.
-      this.#gate.offer();
-      void entrance.server.renewDataSets();
+      this.#hostSignIn.offerIfRequired();
+      void entrance.server.reloadDataSets();
     });
-    entrance.guard.events.on("retry", this.#start.tryAgain);
-    entrance.device.page.moved.on("moved", this.#forgetPage);
-    entrance.device.life.on("resume", () => {
+    entrance.guard.events.on("retry", this.#startup.retrySignIn);
+    entrance.device.page.moved.on("moved", this.#hidePreviousUserPage);
+    entrance.device.lifecycle.on("resume", () => {
       // The account may have been unlocked by now, so the stored password may be sent again. If the
       // organisation prescribes it, the user can't type it.
       this.#refusedPassword = undefined;
-      this.#start.tryAgain();
+      this.#startup.retrySignIn();
       // Another user may have signed in in another tab.
-      void this.#recall();
-      if (entrance.viewport.active === "login") void entrance.server.renewDataSets();
+      void this.#prefillStoredUser();
+      if (entrance.mainPage.active === "login") void entrance.server.reloadDataSets();
     });
     entrance.session.events.on("userlogout", () => {
       this.rememberMe = entrance.user.rememberMe;
-      void this.#recall();
+      void this.#prefillStoredUser();
     });
   }
 
   /** Starts the client: signs the user in automatically if possible, and opens the first page. */
   async start(): Promise<void> {
     const { user } = this.#entrance;
-    this.rememberMe = this.#takeChoice() ?? user.rememberMe;
+    this.rememberMe = this.#restoreRememberMe() ?? user.rememberMe;
     this.address = user.serverURL;
-    await this.#start.begin();
+    await this.#startup.run();
   }
 
   /** Settles when the ways to sign in are known, or could not be loaded. */
-  ready(): Promise<void> {
-    return this.#entrance.server.connected.then(() => this.#rules);
+  waitUntilReady(): Promise<void> {
+    return this.#entrance.server.connected.then(() => this.#rulesApplied);
   }
 
   /**
@@ -116,7 +116,7 @@ export class Login {
    */
   get offersOfflineFirst(): boolean {
     const { server } = this.#entrance;
-    return server.hasFailed && server.entry.lastLoginType !== undefined;
+    return server.hasFailed && server.savedSettings.lastLoginType !== undefined;
   }
 
   /** The password for this name is stored, so the user may leave the field empty. */
@@ -128,31 +128,31 @@ export class Login {
   get isPasswordRefused(): boolean {
     const { INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED } = this.#entrance.texts;
     const refusals = [INVALID_LOGIN, USERNAME_AND_PASSWORD_REQUIRED];
-    return this.admission.offersPassword && refusals.includes(this.refusal);
+    return this.signInRules.offersPassword && refusals.includes(this.signInError);
   }
 
-  type(typed: { readonly userName: string } | { readonly password: string }): void {
+  enterCredentials(typed: { readonly userName: string } | { readonly password: string }): void {
     Object.assign(this, typed);
     this.#isNameTyped ||= "userName" in typed;
-    this.refusal = "";
-    this.#start.drop();
+    this.signInError = "";
+    this.#startup.cancelRetry();
   }
 
-  typeAddress(text: string): void {
+  enterAddress(text: string): void {
     this.address = text;
-    this.#start.drop();
+    this.#startup.cancelRetry();
   }
 
   showSettingsDialog(): void {
-    this.#start.drop();
-    this.refusal = "";
+    this.#startup.cancelRetry();
+    this.signInError = "";
     this.address = this.#entrance.server.address;
     this.page = "loginSettingsPage";
   }
 
   /** Without a server, the page to choose one appears instead. */
   showLoginPage(): void {
-    this.#start.isHeld = false;
+    this.#startup.isRetryPending = false;
     if (this.#entrance.server.address === "") this.showSettingsDialog();
     else this.page = "mainLoginPage";
   }
@@ -166,111 +166,111 @@ export class Login {
     this.#cleanAddress();
     if (this.#losesWork(this.address)) await this.#askToLeave();
     if (this.address === server.address) return wait(server.connected);
-    this.#start.drop();
+    this.#startup.cancelRetry();
     await wait(server.connect(this.address));
   }
 
   /** Continues to the sign-in page if the server answers at the typed address. */
   async locationOkButtonTapped(): Promise<void> {
-    await this.serverUrlEntered((work) => this.#wait(work));
+    await this.serverUrlEntered((work) => this.#withLoadingMask(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
   }
 
   async onServerRefreshTapped(): Promise<void> {
     this.#cleanAddress();
     if (this.#losesWork(this.address) && !(await this.#askToLeave())) return;
-    this.#start.drop();
+    this.#startup.cancelRetry();
     const { server } = this.#entrance;
-    await this.#wait(server.connect(this.address));
-    if (server.hasFailed) this.#gate.offer();
+    await this.#withLoadingMask(server.connect(this.address));
+    if (server.hasFailed) this.#hostSignIn.offerIfRequired();
   }
 
   async onDatasetSelected(index: number): Promise<void> {
     const { address } = this.#entrance.server;
     if (this.#losesWork(address, index) && !(await this.#askToLeave())) return;
-    this.#start.drop();
-    await this.#wait(this.#entrance.server.choose(index));
+    this.#startup.cancelRetry();
+    await this.#withLoadingMask(this.#entrance.server.chooseDataSet(index));
   }
 
   async loginButtonTapped(): Promise<void> {
     const { biometrics, server, session, texts } = this.#entrance;
-    this.#start.drop();
-    this.refusal = "";
-    await this.#wait(this.ready());
-    if (this.admission.isRefused) return;
+    this.#startup.cancelRetry();
+    this.signInError = "";
+    await this.#withLoadingMask(this.waitUntilReady());
+    if (this.signInRules.isDeviceRefused) return;
     if (server.address === "" || (server.dataSetIndex ?? -1) < 0) return this.showSettingsDialog();
-    this.userName = withoutUnseen(this.userName).trim();
-    const credentials = await this.#credentials();
+    this.userName = removeInvisibleCharacters(this.userName).trim();
+    const credentials = await this.#findCredentials();
     if (!credentials) {
       const isLocked = this.password === "" && this.#entrance.credentials.isLocked;
       if (isLocked) this.userName = "";
-      this.refusal = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
+      this.signInError = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
-    if (!(await biometrics.pass())) return;
-    this.#answer(await this.#wait(session.signIn(credentials)));
-    if (this.refusal !== texts.INVALID_LOGIN) return;
+    if (!(await biometrics.verifyUser())) return;
+    this.#handleSignInResult(await this.#withLoadingMask(session.signIn(credentials)));
+    if (this.signInError !== texts.INVALID_LOGIN) return;
     this.#refusedPassword = credentials.password;
-    await this.#readStored();
+    await this.#readStoredCredentials();
   }
 
   async sSOLoginButtonTapped(): Promise<void> {
-    this.#start.drop();
-    this.refusal = "";
+    this.#startup.cancelRetry();
+    this.signInError = "";
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
-    if (window?.takesPage) keepText(device.pageTexts, REMEMBER_KEY, String(this.rememberMe));
-    if (window) this.#answer(await session.signInFederated(window));
-    else this.refusal = texts.SIGN_IN_WINDOW_BLOCKED;
+    if (window?.replacesPage) saveText(device.tabStorage, REMEMBER_KEY, String(this.rememberMe));
+    if (window) this.#handleSignInResult(await session.signInFederated(window));
+    else this.signInError = texts.SIGN_IN_WINDOW_BLOCKED;
   }
 
   offlineButtonTapped(): void {
-    const { session, viewport } = this.#entrance;
+    const { session, mainPage } = this.#entrance;
     if (session.isLocked) void this.#discardAndGoOffline();
-    else viewport.goOffline();
+    else mainPage.goOffline();
   }
 
   /**
    * Returns whether the user has chosen to stay signed in, before the identity service replaced the page.
    * Undefined if it didn't.
    */
-  #takeChoice(): boolean | undefined {
-    const { pageTexts } = this.#entrance.device;
-    const chosen = pageTexts.getItem(REMEMBER_KEY);
+  #restoreRememberMe(): boolean | undefined {
+    const { tabStorage } = this.#entrance.device;
+    const chosen = tabStorage.getItem(REMEMBER_KEY);
     if (!chosen) return undefined;
-    keepText(pageTexts, REMEMBER_KEY, "");
+    saveText(tabStorage, REMEMBER_KEY, "");
     return chosen === "true";
   }
 
   onLanguageChanged(language: string): void {
     const { device, messages, texts } = this.#entrance;
     if (language === this.#entrance.language) return;
-    if (keepText(device.texts, "appLanguage", language)) device.page.reload();
+    if (saveText(device.textStorage, "appLanguage", language)) device.page.reload();
     else void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
   }
 
   async clearLocalCache(): Promise<void> {
-    const { credentials, messages, store, texts } = this.#entrance;
+    const { credentials, messages, userStore, texts } = this.#entrance;
     if (!(await messages.confirm("", texts.CLEAR_CACHED_CREDENTIALS))) return;
     // The user may want to pass the device on, so they must know that the password is still there.
-    if (!(await credentials.forget())) {
+    if (!(await credentials.clear())) {
       void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
       return;
     }
     this.userName = "";
     this.password = "";
     this.storedName = "";
-    await store.keep({ userName: "", userCredentialsStored: false });
+    await userStore.update({ userName: "", userCredentialsStored: false });
   }
 
   #cleanAddress(): void {
-    this.address = readAddress(this.address) || this.#entrance.server.address;
+    this.address = cleanServerAddress(this.address) || this.#entrance.server.address;
   }
 
   /** Whether unfinished work would be lost, because it belongs to another server or data set. */
   #losesWork(address: string, index = this.#entrance.server.dataSetIndex): boolean {
     const { server } = this.#entrance;
-    return this.#hasUnfinished() && server.keyOf(address, index) !== server.key;
+    return this.#hasUnfinishedWork() && server.dataSetKeyOf(address, index) !== server.dataSetKey;
   }
 
   /**
@@ -287,73 +287,74 @@ export class Login {
   }
 
   async #discardAndGoOffline(): Promise<void> {
-    const { messages, session, viewport } = this.#entrance;
+    const { messages, session, mainPage } = this.#entrance;
     if (!(await messages.askToDiscard())) return;
-    session.leave();
-    viewport.goOffline();
+    session.endVisit();
+    mainPage.goOffline();
   }
 
-  #wait<Result>(work: Promise<Result>): Promise<Result> {
-    return this.#entrance.mask.until(work, this.#entrance.texts.LOADING);
+  #withLoadingMask<Result>(work: Promise<Result>): Promise<Result> {
+    return this.#entrance.mask.showUntil(work, this.#entrance.texts.LOADING);
   }
 
   /** Handles the result of a sign-in that the user has started. */
-  #answer(signIn: SignIn): void {
-    this.conclude(signIn);
-    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure)) this.#gate.offer();
+  #handleSignInResult(signIn: SignInResult): void {
+    this.finishSignIn(signIn);
+    if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure))
+      this.#hostSignIn.offerIfRequired();
   }
 
   /** Stores the user's choices after a sign-in. If it has failed, shows the reason. */
-  conclude(signIn: SignIn): SignIn {
-    const { store, texts } = this.#entrance;
-    if (signIn.ok) this.#keepChoices();
+  finishSignIn(signIn: SignInResult): SignInResult {
+    const { userStore, texts } = this.#entrance;
+    if (signIn.ok) this.#saveRememberMe();
     else if (signIn.failure) {
-      log.warn("Failed login", store.describe());
-      this.refusal = describeRefusal(signIn.failure, texts);
+      log.warn("Failed login", userStore.describeForLog());
+      this.signInError = describeSignInFailure(signIn.failure, texts);
     }
     return signIn;
   }
 
-  #keepChoices(): void {
+  #saveRememberMe(): void {
     this.password = "";
-    const rememberMe = this.rememberMe && this.admission.canRemember;
-    void this.#entrance.store.keep({ rememberMe });
+    const rememberMe = this.rememberMe && this.signInRules.canRememberUser;
+    void this.#entrance.userStore.update({ rememberMe });
   }
 
-  async #credentials(): Promise<Credentials | undefined> {
+  async #findCredentials(): Promise<Credentials | undefined> {
     const { userName, password } = this;
     if (password !== "") return userName === "" ? undefined : { userName, password };
-    const stored = await this.#readStored();
+    const stored = await this.#readStoredCredentials();
     return this.hasStoredPassword ? stored : undefined;
   }
 
-  async #readStored(): Promise<Credentials | undefined> {
+  async #readStoredCredentials(): Promise<Credentials | undefined> {
     const { credentials, server } = this.#entrance;
-    const stored = await credentials.read(server.key);
+    const stored = await credentials.read(server.dataSetKey);
     this.storedName = stored && stored.password !== this.#refusedPassword ? stored.userName : "";
     return stored;
   }
 
-  async #applyRules(settings: StyleSettings): Promise<void> {
-    await this.admission.apply(settings);
-    this.rememberMe &&= this.admission.canRemember;
-    await this.#recall();
+  async #applyRules(settings: DataSetSettings): Promise<void> {
+    await this.signInRules.apply(settings);
+    this.rememberMe &&= this.signInRules.canRememberUser;
+    await this.#prefillStoredUser();
   }
 
   /** Fills in the last user name. Its stored password is used, but never shown. */
-  async #recall(): Promise<void> {
+  async #prefillStoredUser(): Promise<void> {
     const { session, texts, user } = this.#entrance;
     if (session.isLoggedIn) return;
     // Fill in the name at once. If the field were empty when the page appears, the browser could fill in
     // another user's password.
-    this.#offerName(user.userName);
-    const stored = await this.#readStored();
+    this.#prefillName(user.userName);
+    const stored = await this.#readStoredCredentials();
     // The stored password may also have been refused when a lost session was renewed.
-    if (stored?.isRefused && this.password === "") this.refusal = texts.INVALID_LOGIN;
-    this.#offerName(stored?.userName ?? "");
+    if (stored?.isRefused && this.password === "") this.signInError = texts.INVALID_LOGIN;
+    this.#prefillName(stored?.userName ?? "");
   }
 
-  #offerName(name: string): void {
+  #prefillName(name: string): void {
     if (!this.#isNameTyped) this.userName ||= name;
   }
 
@@ -361,10 +362,10 @@ export class Login {
    * After a logout, the back button still leads to the user's pages. Their addresses would show the next user
    * what was opened there.
    */
-  readonly #forgetPage = (): void => {
-    const { device, session, viewport } = this.#entrance;
+  readonly #hidePreviousUserPage = (): void => {
+    const { device, session, mainPage } = this.#entrance;
     const { page } = device;
     const isOwned = page.state?.owner !== undefined;
-    if (isOwned && !session.visit && viewport.active === "login") page.replace({ page: 0 }, "");
+    if (isOwned && !session.visit && mainPage.active === "login") page.replace({ page: 0 }, "");
   };
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Card, Cards } from "../../shared/ui/Cards.tsx";
+import { PageStack, StackedPage } from "../../shared/ui/PageStack.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Login } from "./Login.ts";
 import { ServerSettingsPage } from "./ServerSettingsPage.tsx";
@@ -16,13 +16,13 @@ export const LoginView = observer(function LoginView({ login, entrance }: Props)
   if (isSettingsPage && !needsSettings) setNeedsSettings(true);
   const slide = isSettingsPage ? "left" : "right";
   return (
-    <Cards shown={login.page} slide={slide} className="login">
-      <Card name="mainLoginPage" className="login-bg">
+    <PageStack shown={login.page} slide={slide} className="login">
+      <StackedPage name="mainLoginPage" className="login-bg">
         <SignInPage login={login} entrance={entrance} />
-      </Card>
-      <Card name="loginSettingsPage" className="login-location-container">
+      </StackedPage>
+      <StackedPage name="loginSettingsPage" className="login-location-container">
         {needsSettings && <ServerSettingsPage login={login} entrance={entrance} />}
-      </Card>
-    </Cards>
+      </StackedPage>
+    </PageStack>
   );
 });

@@ -4,7 +4,7 @@ import { languageOptions } from "../../shared/text/texts.ts";
 import { Button } from "../../shared/ui/Button.tsx";
 import { Select } from "../../shared/ui/fields/Select.tsx";
 import { TextField } from "../../shared/ui/fields/TextField.tsx";
-import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { usePageFocus } from "../../shared/ui/focus.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
@@ -19,7 +19,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const { login, entrance } = props;
   const { device, language, server } = entrance;
   const texts = useTexts();
-  const page = useFocusedPage(login.page === "loginSettingsPage", entrance);
+  const page = usePageFocus(login.page === "loginSettingsPage", entrance);
   const isReady = server.status === "ready";
   // Tapping the button moves the focus out of the address field, which connects to the new server. The button
   // must stay enabled meanwhile.
@@ -59,7 +59,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               autoComplete="on"
               label={texts.URL}
               value={login.address}
-              onChange={login.typeAddress}
+              onChange={login.enterAddress}
               onKeyDown={connectOnEnter}
               // No mask, because it would catch the tap with which the user leaves the field. If the whole
               // window loses the focus, the user may only be looking up the address.

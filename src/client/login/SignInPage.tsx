@@ -2,18 +2,18 @@ import { observer } from "mobx-react-lite";
 import type { FormEvent } from "react";
 import { Button } from "../../shared/ui/Button.tsx";
 import { CheckBox } from "../../shared/ui/fields/CheckBox.tsx";
-import { leadOn } from "../../shared/ui/fields/leadOn.ts";
+import { focusNextEmptyField } from "../../shared/ui/fields/focusNextEmptyField.ts";
 import { PasswordField } from "../../shared/ui/fields/PasswordField.tsx";
 import { TextField } from "../../shared/ui/fields/TextField.tsx";
-import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { usePageFocus } from "../../shared/ui/focus.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { Markup } from "../../shared/ui/Markup.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Entrance } from "../connection/Entrance.ts";
 import { ContactSupportLink } from "../logging/ContactSupport.tsx";
+import { CurrentDataSetButton } from "./CurrentDataSetButton.tsx";
 import type { Login } from "./Login.ts";
 import { OfflineButton } from "./OfflineButton.tsx";
-import { SignInPlace } from "./SignInPlace.tsx";
 
 /** Shown in place of a stored password, whatever its length. */
 const STORED_PASSWORD = "•••••";
@@ -22,10 +22,10 @@ type Props = { login: Login; entrance: Entrance };
 
 export const SignInPage = observer(function SignInPage({ login, entrance }: Props) {
   const texts = useTexts();
-  const page = useFocusedPage(login.page === "mainLoginPage", entrance);
+  const page = usePageFocus(login.page === "mainLoginPage", entrance);
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
-    takeFilledIn(event.currentTarget, login);
+    applyAutofill(event.currentTarget, login);
     void login.loginButtonTapped();
   };
   return (
@@ -37,17 +37,17 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           className="login-logo"
           svgClassName="orvane-logo"
         />
-        <SignInPlace login={login} entrance={entrance} />
+        <CurrentDataSetButton login={login} entrance={entrance} />
         <div className="login-fields">
-          {login.admission.offersPassword && <Credentials login={login} />}
-          {login.refusal && !login.isPasswordRefused && (
+          {login.signInRules.offersPassword && <Credentials login={login} />}
+          {login.signInError && !login.isPasswordRefused && (
             <p role="alert" className="login-location-error" data-item-id="refusal">
-              <Markup text={login.refusal} />
+              <Markup text={login.signInError} />
             </p>
           )}
         </div>
         <div className="remember-me-container">
-          {login.admission.canRemember && (
+          {login.signInRules.canRememberUser && (
             <CheckBox
               data-item-id="rememberMe"
               checked={login.rememberMe}
@@ -60,7 +60,7 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
           )}
         </div>
         <div className="login-buttons">
-          {login.admission.offersPassword && (
+          {login.signInRules.offersPassword && (
             <Button
               type="submit"
               kind={login.offersOfflineFirst ? "quiet" : "primary"}
@@ -70,10 +70,10 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
               {texts.LOGIN}
             </Button>
           )}
-          {login.admission.offersSingleSignOn && (
+          {login.signInRules.offersSingleSignOn && (
             <Button
               kind={
-                login.admission.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"
+                login.signInRules.offersPassword || login.offersOfflineFirst ? "quiet" : "primary"
               }
               className="login-btn"
               data-item-id="SSOLoginButton"
@@ -99,11 +99,11 @@ export const SignInPage = observer(function SignInPage({ login, entrance }: Prop
 });
 
 /** Some password managers fill in both fields without firing an event. */
-function takeFilledIn(form: HTMLFormElement, login: Login): void {
+function applyAutofill(form: HTMLFormElement, login: Login): void {
   const fields = Object.fromEntries(new FormData(form));
   const { username = login.userName, password = login.password } = fields;
-  login.type({ userName: String(username) });
-  login.type({ password: String(password) });
+  login.enterCredentials({ userName: String(username) });
+  login.enterCredentials({ password: String(password) });
 }
 
 const Credentials = observer(function Credentials({ login }: { login: Login }) {
@@ -117,8 +117,8 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
           name="username"
           label={texts.USERNAME}
           value={login.userName}
-          onChange={(userName) => login.type({ userName })}
-          onKeyDown={login.hasStoredPassword ? undefined : leadOn}
+          onChange={(userName) => login.enterCredentials({ userName })}
+          onKeyDown={login.hasStoredPassword ? undefined : focusNextEmptyField}
           autoComplete="username"
           autoCapitalize="none"
           autoCorrect="off"
@@ -132,8 +132,8 @@ const Credentials = observer(function Credentials({ login }: { login: Login }) {
           name="password"
           label={texts.PASSWORD}
           value={login.password}
-          onChange={(password) => login.type({ password })}
-          error={login.isPasswordRefused ? login.refusal : undefined}
+          onChange={(password) => login.enterCredentials({ password })}
+          error={login.isPasswordRefused ? login.signInError : undefined}
           placeholder={login.hasStoredPassword ? STORED_PASSWORD : ""}
           autoComplete="current-password"
           enterKeyHint="go"

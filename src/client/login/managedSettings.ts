@@ -1,5 +1,5 @@
 import { log } from "../../shared/core/log.ts";
-import { readAddress } from "../connection/addresses.ts";
+import { cleanServerAddress } from "../connection/addresses.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
@@ -9,28 +9,28 @@ const isText = (value: unknown): value is string => typeof value === "string" &&
  * if the page is about to reload in another language.
  */
 export async function applyManagedSettings(entrance: Entrance): Promise<boolean> {
-  const { credentials, device, server, store, user } = entrance;
+  const { credentials, device, server, userStore, user } = entrance;
   const settings = await device.managedSettings.read();
   // Read the stored server only if needed, because the database is slow and the first page waits for it.
-  if (!isText(settings?.serverUrl)) await store.recallServer();
+  if (!isText(settings?.serverUrl)) await userStore.restoreServerAddress();
   if (!settings) return false;
   const { serverUrl, username, password, language } = settings;
   const serverIndex = Number.parseInt(String(settings.serverIndex), 10);
-  if (isText(serverUrl)) user.serverURL = readAddress(serverUrl);
+  if (isText(serverUrl)) user.serverURL = cleanServerAddress(serverUrl);
   if (!Number.isNaN(serverIndex)) user.merge({ serverIndex, dataSetName: "" });
   if (isText(username)) user.userName = username;
   if (isText(username) && isText(password)) {
-    const owner = server.keyOf(user.serverURL, user.serverIndex);
-    await credentials.keep(owner, { userName: username, password });
+    const owner = server.dataSetKeyOf(user.serverURL, user.serverIndex);
+    await credentials.save(owner, { userName: username, password });
   }
-  void store.save();
+  void userStore.save();
   try {
-    await device.managedSettings.applied();
-    if (!isText(language) || language.toLowerCase() === device.texts.getItem("appLanguage")) {
+    await device.managedSettings.markApplied();
+    if (!isText(language) || language.toLowerCase() === device.textStorage.getItem("appLanguage")) {
       return false;
     }
-    device.texts.setItem("appLanguage", language.toLowerCase());
-    device.texts.setItem("firstLogin", "true");
+    device.textStorage.setItem("appLanguage", language.toLowerCase());
+    device.textStorage.setItem("firstLogin", "true");
   } catch (error) {
     // Don't reload if the device can't store the language. Otherwise, the page would reload forever.
     log.warn("The prescribed settings could not be kept", error);

@@ -1,14 +1,17 @@
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Failure } from "../connection/Failure.ts";
 
 /** Returns the reason why the sign-in has failed, as a text for the user. */
-export function describeRefusal({ status, message, data }: Failure, texts: Texts): string {
+export function describeSignInFailure({ status, message, data }: Failure, texts: Texts): string {
   if (status === 500) return texts.IDS_UNEXPECTED_ERROR;
   if (status === 0) return texts.SERVER_CONNECTION_FAILURE;
   if (status !== 401) return message || texts.SERVER_CONNECTION_FAILURE;
   const { error, errorMessage } = (data ?? {}) as { error?: unknown; errorMessage?: unknown };
-  if (isTextOf("IDS_ERR_PASSWORD_NOT_FOUND", error) || isTextOf("USER_NOT_FOUND", error)) {
+  if (
+    isTranslationOf("IDS_ERR_PASSWORD_NOT_FOUND", error) ||
+    isTranslationOf("USER_NOT_FOUND", error)
+  ) {
     return texts.INVALID_LOGIN;
   }
   const explanation = typeof error !== "string" && typeof errorMessage === "string" && errorMessage;

@@ -1,8 +1,8 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
-  readAmount,
   readJsonObject,
   readList,
+  readNumber,
   readObject,
   readText,
 } from "../../shared/core/readers.ts";
@@ -33,7 +33,7 @@ export interface MapLayerConfig {
 export const readMapLayers = readList(
   readObject<MapLayerConfig>({
     layerType: readText,
-    index: readAmount,
+    index: readNumber,
     keyDim: readText,
     geoInfo: readObject<NonNullable<MapLayerConfig["geoInfo"]>>({
       wmsUrl: readText,
@@ -45,7 +45,7 @@ export const readMapLayers = readList(
 );
 
 function readCorners(given: unknown): MapCorners | undefined {
-  const corners = readList(readAmount)(given) ?? [];
+  const corners = readList(readNumber)(given) ?? [];
   const [north, east, south, west] = corners;
   if (corners.length !== 4) return undefined;
   return [north ?? 0, east ?? 0, south ?? 0, west ?? 0];

@@ -1,16 +1,16 @@
 import L from "leaflet";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MapLayerConfig } from "./MapLayerConfig.ts";
-import { boundsOf, type MapLayer, toMapLayer } from "./toMapLayer.ts";
+import { boundsOf, type MapLayer, toMapLayers } from "./toMapLayers.ts";
 
 const RESIZE_MS = 300;
 /**
  * The largest zoom level that the map chooses itself. Otherwise, a single place would be shown without its
  * surroundings.
  */
-const NEAREST_ZOOM = 13;
+const MAX_AUTOMATIC_ZOOM = 13;
 /** On a bad connection, single images may fail. They are requested again after each of these pauses. */
-const PAUSES_MS = [1000, 10_000];
+const RETRY_DELAYS_MS = [1000, 10_000];
 /** The width that the buttons cover, at the left. */
 const BUTTONS_PX = 54;
 /** After a pause of this length, a movement of the wheel counts as a new one. */
@@ -18,7 +18,7 @@ const WHEEL_PAUSE_MS = 200;
 /** The distance that a wheel must move for each further zoom step. */
 const ZOOM_STEP_PX = 100;
 
-interface Fitting {
+interface FitOptions {
   readonly maxZoom: number;
   readonly marginPx?: number;
   /** Returns the width that something else covers at the right of the map, such as a legend. */
@@ -43,21 +43,21 @@ export class ServerMap {
   readonly #layers: L.LayerGroup;
   readonly #resizing: ResizeObserver;
   /** Called with true if a layer is empty because its images can't be loaded, and with false if none is. */
-  onBlank: (isBlank: boolean) => void = () => undefined;
+  onMissingImages: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Shows the same area after the size of the map has changed. */
   #fitAgain: (() => void) | undefined;
   /** The user has moved the map away from the area that it was meant to show. */
-  isMoved = false;
+  isMovedByUser = false;
 
   constructor(
     element: HTMLElement,
     texts: Texts,
     options: Pick<L.MapOptions, "center" | "zoom" | "minZoom">,
   ) {
-    const isZoom = joinSteps();
+    const isZoom = createWheelFilter();
     const spare = (event: TouchEvent | WheelEvent) => {
-      if (isForPage(event, element)) event.stopPropagation();
+      if (isPageScroll(event, element)) event.stopPropagation();
       else if ("deltaY" in event && !isZoom(event)) L.DomEvent.stop(event);
     };
     element.addEventListener("touchstart", spare, { capture: true, passive: true });
@@ -80,39 +80,40 @@ export class ServerMap {
         // A hidden map has no size.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
-        if (!this.isMoved) this.#fitAgain?.();
+        if (!this.isMovedByUser) this.#fitAgain?.();
       }, RESIZE_MS);
     });
     this.engine.on("movestart", () => {
-      this.isMoved = true;
+      this.isMovedByUser = true;
     });
     this.#resizing.observe(element);
   }
 
   /** Replaces all layers, and shows the whole area that the new ones cover. */
   showLayers(configs: readonly MapLayerConfig[], findRightPx?: () => number): void {
-    const layers = toMapLayer(configs);
+    const layers = toMapLayers(configs);
     this.#layers.clearLayers();
     const bounds = boundsOf(layers);
-    if (bounds) this.fit(bounds, { maxZoom: NEAREST_ZOOM, ...(findRightPx && { findRightPx }) });
-    this.onBlank(false);
+    if (bounds)
+      this.fit(bounds, { maxZoom: MAX_AUTOMATIC_ZOOM, ...(findRightPx && { findRightPx }) });
+    this.onMissingImages(false);
     /** For each layer with an answer, whether any of its images has loaded. */
     const answered = new Map<MapLayer, boolean>();
     const note = (layer: MapLayer, hasCome: boolean) => {
       answered.set(layer, hasCome);
       // Report even a single empty layer. If only the figures were missing, users would not notice.
-      this.onBlank([...answered.values()].includes(false));
+      this.onMissingImages([...answered.values()].includes(false));
     };
     for (const layer of layers) {
       layer.on("tileload", () => note(layer, true));
       layer.on("tileerror", () => note(layer, answered.get(layer) ?? false));
-      fillGaps(layer);
+      retryFailedTiles(layer);
       this.#layers.addLayer(layer);
     }
   }
 
   /** Shows a whole area. It is beside the buttons, unless the map would have to zoom out for this. */
-  fit(bounds: L.LatLngBounds, fitting: Fitting): void {
+  fit(bounds: L.LatLngBounds, fitting: FitOptions): void {
     const { maxZoom, marginPx = 0, findRightPx } = fitting;
     const rightPx = findRightPx?.() ?? 0;
     const { engine } = this;
@@ -127,7 +128,7 @@ export class ServerMap {
       paddingTopLeft: [marginPx + (isRoomy ? BUTTONS_PX : 0), marginPx],
       paddingBottomRight: [marginPx + rightPx, marginPx],
     });
-    this.isMoved = false;
+    this.isMovedByUser = false;
     this.#fitAgain = () => this.fit(bounds, fitting);
   }
 
@@ -159,11 +160,11 @@ export class ServerMap {
 }
 
 /** Loads missing images again. Without them, there would seem to be no places in that part of the map. */
-function fillGaps(layer: L.TileLayer): void {
+function retryFailedTiles(layer: L.TileLayer): void {
   const failures = new WeakMap<HTMLImageElement, number>();
   layer.on("tileerror", ({ tile }) => {
     const count = failures.get(tile) ?? 0;
-    const pauseMs = PAUSES_MS[count];
+    const pauseMs = RETRY_DELAYS_MS[count];
     if (pauseMs === undefined) return;
     failures.set(tile, count + 1);
     const { src } = tile;
@@ -182,11 +183,11 @@ function fillGaps(layer: L.TileLayer): void {
  * - A wheel counts as one finger, unless it zooms. Browsers report two fingers on a trackpad as a wheel that
  *   zooms.
  */
-function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
+function isPageScroll(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
   const { touchAction } = getComputedStyle(map);
   if (touchAction === "manipulation") return true;
   const isSingle = "touches" in event ? event.touches.length === 1 : !event.ctrlKey;
-  return touchAction !== "none" && isSingle && liesInLongPage(map);
+  return touchAction !== "none" && isSingle && isInScrollablePage(map);
 }
 
 /**
@@ -194,7 +195,7 @@ function isForPage(event: TouchEvent | WheelEvent, map: HTMLElement): boolean {
  * two fingers. The engine would zoom for each of them, so that a short pinch would lead from a continent to a
  * street.
  */
-function joinSteps(): (step: WheelEvent) => boolean {
+function createWheelFilter(): (step: WheelEvent) => boolean {
   let last = Number.NEGATIVE_INFINITY;
   let distancePx = 0;
   return ({ deltaX, deltaY, timeStamp }) => {
@@ -213,9 +214,9 @@ function joinSteps(): (step: WheelEvent) => boolean {
  * Whether the page around the map scrolls. If everything fits on the screen, a touch would have no effect on
  * the page.
  */
-function liesInLongPage({ parentElement: around }: HTMLElement): boolean {
+function isInScrollablePage({ parentElement: around }: HTMLElement): boolean {
   if (!around) return false;
   const isLong = around.scrollHeight > around.clientHeight + 1;
   const canScroll = /auto|scroll/.test(getComputedStyle(around).overflowY);
-  return (isLong && canScroll) || liesInLongPage(around);
+  return (isLong && canScroll) || isInScrollablePage(around);
 }

@@ -1,4 +1,4 @@
-import { Latest } from "../../shared/core/Latest.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { SearchSettings } from "../../shared/ui/headers/SearchHeader.ts";
 
@@ -7,7 +7,7 @@ export interface Member {
   readonly name: string;
 }
 
-export interface MemberQuestion {
+export interface MemberRequest {
   /** The searched text, as the user has typed it. Empty for all members. */
   readonly text: string;
   readonly settings: SearchSettings;
@@ -29,16 +29,13 @@ export type MemberAnswer =
   /** The message is for the user. It can be empty. */
   | { readonly ok: false; readonly message: string };
 
-export type AskForMembers = (
-  question: MemberQuestion,
-  signal: AbortSignal,
-) => Promise<MemberAnswer>;
+export type LoadMembers = (question: MemberRequest, signal: AbortSignal) => Promise<MemberAnswer>;
 
 /** The available members or the results of a search, which the server sends page by page. */
 export class MemberList {
-  readonly #ask: AskForMembers;
-  readonly #latest = new Latest();
-  #question: MemberQuestion | undefined;
+  readonly #loadMembers: LoadMembers;
+  readonly #latest = new LatestRequest();
+  #request: MemberRequest | undefined;
   /** The codes of the members in the list. */
   #known = new Set<string>();
   /** The searched text. Empty if the list contains all members. */
@@ -49,8 +46,8 @@ export class MemberList {
   /** The message if the last request failed. It can be empty. Undefined if there was no failure. */
   failure: string | undefined;
 
-  constructor(ask: AskForMembers) {
-    this.#ask = ask;
+  constructor(ask: LoadMembers) {
+    this.#loadMembers = ask;
     observeFields(this);
   }
 
@@ -67,17 +64,17 @@ export class MemberList {
   }
 
   async loadMore(): Promise<MemberPage | undefined> {
-    if (!this.#question || !this.hasMore || this.isLoading) return undefined;
-    const { page, ...search } = this.#question;
+    if (!this.#request || !this.hasMore || this.isLoading) return undefined;
+    const { page, ...search } = this.#request;
     return this.#load({ ...search, page: page + 1, listed: this.members.length });
   }
 
-  async #load(question: MemberQuestion): Promise<MemberPage | undefined> {
+  async #load(question: MemberRequest): Promise<MemberPage | undefined> {
     const signal = this.#latest.next();
-    if (question.page === 0) this.#question = question;
+    if (question.page === 0) this.#request = question;
     this.isLoading = true;
     this.failure = undefined;
-    const answer = await this.#ask(question, signal);
+    const answer = await this.#loadMembers(question, signal);
     if (signal.aborted) return undefined;
     this.isLoading = false;
     if (!answer.ok) {
@@ -85,8 +82,8 @@ export class MemberList {
       return undefined;
     }
     const page = answer.data ?? { members: [] };
-    this.#question = question;
-    this.members = this.members.concat(page.members.filter(this.#note));
+    this.#request = question;
+    this.members = this.members.concat(page.members.filter(this.#addIfNew));
     this.hasMore = page.hasMore ?? false;
     return page;
   }
@@ -95,7 +92,7 @@ export class MemberList {
    * Remembers a member, and returns whether it is new. Without `privateCollections`, each answer starts with
    * the first member again.
    */
-  readonly #note = ({ hostCode }: Member): boolean => {
+  readonly #addIfNew = ({ hostCode }: Member): boolean => {
     const isNew = !this.#known.has(hostCode);
     this.#known.add(hostCode);
     return isNew;

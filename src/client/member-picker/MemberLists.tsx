@@ -1,15 +1,15 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../shared/ui/Button.tsx";
-import { Choice, Chosen } from "../../shared/ui/choices/Choices.tsx";
+import { Choice, ChosenRow } from "../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../shared/ui/Markup.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
-import { LongList } from "./LongList.tsx";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
 import { PinChoice } from "./PinChoice.tsx";
+import { VirtualList } from "./VirtualList.tsx";
 
 type Props = {
   picker: MemberPicker;
@@ -44,15 +44,15 @@ const Members = observer(function Members({ picker, scrollTops }: Props) {
   };
   const count = hasMore ? end + 1 : end;
   return (
-    <LongList
+    <VirtualList
       label={title}
       itemId="availableMembers"
       count={count}
-      of={members}
+      source={members}
       scrollTops={scrollTops}
     >
       {drawRow}
-    </LongList>
+    </VirtualList>
   );
 });
 
@@ -83,14 +83,14 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, scrol
   const texts = useTexts();
   if (members.length === 0) {
     if (isReadOnly && list.failure !== undefined) return <Failure picker={picker} />;
-    return allName === undefined ? null : <Chosen text={allName} />;
+    return allName === undefined ? null : <ChosenRow text={allName} />;
   }
   return (
-    <LongList
+    <VirtualList
       label={title}
       itemId="selectedMembers"
       count={members.length}
-      of={members}
+      source={members}
       scrollTops={scrollTops}
     >
       {(index) => {
@@ -99,9 +99,9 @@ export const SelectedMembers = observer(function SelectedMembers({ picker, scrol
         const text = textOf(member);
         const label = `${texts.IDS_BTN_REMOVE_R}: ${text}`;
         const remove = <IconButton src="x.svg" label={label} onPress={() => toggle(member)} />;
-        return <Chosen text={text} end={!isReadOnly && !isSingle && remove} />;
+        return <ChosenRow text={text} end={!isReadOnly && !isSingle && remove} />;
       }}
-    </LongList>
+    </VirtualList>
   );
 });
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { loadTexts } from "../../shared/text/texts.ts";
-import type { Member, MemberAnswer, MemberPage, MemberQuestion } from "./MemberList.ts";
+import type { Member, MemberAnswer, MemberPage, MemberRequest } from "./MemberList.ts";
 import { MemberPicker, type PickerOptions } from "./MemberPicker.ts";
 
 const english = await loadTexts("english");
@@ -10,10 +10,10 @@ const FAILED = { ok: false, reason: "server", status: 500, message: "No", data: 
 
 /** Creates a picker whose requests the test answers, in any order. */
 function start(options: Partial<PickerOptions> = {}) {
-  const asked: { question: MemberQuestion; answer: (given: MemberAnswer) => void }[] = [];
+  const asked: { question: MemberRequest; answer: (given: MemberAnswer) => void }[] = [];
   const picker = new MemberPicker(() => english, {
     title: "Store",
-    ask: (question) => new Promise((answer) => asked.push({ question, answer })),
+    loadMembers: (question) => new Promise((answer) => asked.push({ question, answer })),
     ...options,
   });
   const answer = async (index: number, page: MemberPage | typeof FAILED) => {
@@ -22,9 +22,9 @@ function start(options: Partial<PickerOptions> = {}) {
   };
   const search = (text: string) => {
     const { header } = picker;
-    if (!header.searchActivated) header.onEnableSearch();
+    if (!header.isFieldOpen) header.openOrSubmitSearch();
     header.searchText = text;
-    header.onEnableSearch();
+    header.openOrSubmitSearch();
   };
   const names = () => picker.list.members.map(({ name }) => name);
   const chosen = () => picker.selection.members.map(({ name }) => name);

@@ -1,13 +1,13 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { format, type Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
-import { type AskForMembers, type Member, MemberList, type MemberPage } from "./MemberList.ts";
+import { type LoadMembers, type Member, MemberList, type MemberPage } from "./MemberList.ts";
 import { MemberSelection, type SelectionRules } from "./MemberSelection.ts";
 
 export interface PickerOptions extends SelectionRules {
   /** The name of the key or dimension, such as "Store". */
   readonly title: string;
-  readonly ask: AskForMembers;
+  readonly loadMembers: LoadMembers;
   /** The chosen members. By default, the first answer names them. */
   readonly selected?: readonly Member[] | undefined;
   /** `selected` may be incomplete until the first answer names all chosen members. */
@@ -22,7 +22,7 @@ export interface PickerOptions extends SelectionRules {
   readonly isExcluded?: boolean | undefined;
   readonly isReadOnly?: boolean | undefined;
   /** Whether the user can change `isExcluded`. By default, only if the members can be changed, too. */
-  readonly canTurn?: boolean | undefined;
+  readonly canChangeExclusion?: boolean | undefined;
   /** Adds a button that clears the list of chosen members. */
   readonly canClear?: boolean | undefined;
   /**
@@ -51,7 +51,7 @@ export class MemberPicker {
     this.header = new SearchHeader(texts, options.title);
     this.header.placeholder = `${texts().SEARCH} ${options.title}`;
     this.header.allowSearch = !options.isReadOnly;
-    this.list = new MemberList(options.ask);
+    this.list = new MemberList(options.loadMembers);
     const { selected, isSelectedPartial = selected === undefined } = options;
     this.selection = new MemberSelection(selected, options, isSelectedPartial);
     this.tab = options.isReadOnly ? "selected" : "available";
@@ -70,8 +70,8 @@ export class MemberPicker {
     return this.#options.isReadOnly === true;
   }
 
-  get canTurn(): boolean {
-    return this.#options.canTurn ?? !this.isReadOnly;
+  get canChangeExclusion(): boolean {
+    return this.#options.canChangeExclusion ?? !this.isReadOnly;
   }
 
   get isSingle(): boolean {
@@ -103,7 +103,7 @@ export class MemberPicker {
     return this.header.searchSettings.viewBy === "1" ? hostCode : name;
   }
 
-  show(tab: Tab): void {
+  showTab(tab: Tab): void {
     if (!this.isReadOnly) this.tab = tab;
   }
 
@@ -113,7 +113,7 @@ export class MemberPicker {
   }
 
   async loadMore(): Promise<void> {
-    this.#take(await this.list.loadMore());
+    this.#updateSelection(await this.list.loadMore());
   }
 
   retry(): Promise<void> {
@@ -130,7 +130,7 @@ export class MemberPicker {
     if (!this.isReadOnly) this.selection.toggle(member);
   }
 
-  exclude(isExcluded: boolean): void {
+  setExcluded(isExcluded: boolean): void {
     this.isExcluded = isExcluded;
   }
 
@@ -151,13 +151,14 @@ export class MemberPicker {
   }
 
   async #load(text: string): Promise<void> {
-    this.#take(await this.list.load(text, this.header.searchSettings));
+    this.#updateSelection(await this.list.load(text, this.header.searchSettings));
   }
 
-  #take(page: MemberPage | undefined): void {
+  #updateSelection(page: MemberPage | undefined): void {
     if (!page) return;
     // The answer to a search may not name the chosen members.
-    if (page.selected || this.list.text === "") this.selection.complete(page.selected);
-    this.selection.takeNames([...page.members, ...(page.selected ?? [])]);
+    if (page.selected || this.list.text === "")
+      this.selection.completeInitialMembers(page.selected);
+    this.selection.updateNames([...page.members, ...(page.selected ?? [])]);
   }
 }

@@ -20,7 +20,7 @@ const members = Array.from({ length: COUNT }, (_, index) => ({
 async function show(options: Partial<PickerOptions> = {}) {
   const picker = new MemberPicker(() => texts, {
     title: "Customer",
-    ask: async () => ({ ok: true, data: { members } }),
+    loadMembers: async () => ({ ok: true, data: { members } }),
     ...options,
   });
   await picker.load();
@@ -100,16 +100,16 @@ test("a member is pinned by the space bar or its pin, and else gone to", async (
 });
 
 test("an empty list says whether there are no members, or none that was searched for", async () => {
-  const picker = await show({ ask: async () => ({ ok: true, data: { members: [] } }) });
+  const picker = await show({ loadMembers: async () => ({ ok: true, data: { members: [] } }) });
   await expect.element(page.getByText(texts.IDS_NO_APPLICABLE_ITEMS).first()).toBeVisible();
-  picker.header.onEnableSearch();
+  picker.header.openOrSubmitSearch();
   picker.header.searchText = "north";
-  picker.header.onEnableSearch();
+  picker.header.openOrSubmitSearch();
   await expect.element(page.getByText(texts.MEMBER_SEARCH_NO_RESULTS).first()).toBeVisible();
 });
 
 test("members that nobody can change can still be turned to all others", async () => {
-  const picker = await show({ isReadOnly: true, canTurn: true, isExcluded: false });
+  const picker = await show({ isReadOnly: true, canChangeExclusion: true, isExcluded: false });
   await hand.tap(page.getByRole("checkbox", { name: texts.EXCLUDE }));
   expect(picker.isExcluded).toBe(true);
 });

@@ -44,7 +44,7 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
             { value: "selected", text: picker.selectedText },
           ]}
           value={tab}
-          onChange={picker.show}
+          onChange={picker.showTab}
         />
       </PanelTabs>
       <span className="unseen" role="status">
@@ -65,7 +65,7 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
 
 const Foot = observer(function Foot(props: { picker: MemberPicker; children: ReactNode }) {
   const { picker, children } = props;
-  const { canClear, canTurn, isExcluded, selection } = picker;
+  const { canClear, canChangeExclusion, isExcluded, selection } = picker;
   const texts = useTexts();
   if (!children && !canClear && isExcluded === undefined) return null;
   return (
@@ -80,9 +80,9 @@ const Foot = observer(function Foot(props: { picker: MemberPicker; children: Rea
         <CheckBox
           className="member-picker-exclude"
           data-item-id="excludeCheckedMembers"
-          disabled={!canTurn}
+          disabled={!canChangeExclusion}
           checked={isExcluded}
-          onChange={picker.exclude}
+          onChange={picker.setExcluded}
         >
           {texts.EXCLUDE}
         </CheckBox>

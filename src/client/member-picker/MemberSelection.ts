@@ -68,7 +68,7 @@ export class MemberSelection {
    * Call when the server has named all members that were initially chosen. The user's changes are applied to
    * them again.
    */
-  complete(members = this.#initial): void {
+  completeInitialMembers(members = this.#initial): void {
     if (!this.isPartial) return;
     const codes = new Set(members.map(({ hostCode }) => hostCode));
     // If a chosen member no longer exists, keep the initial selection. It then differs from the current one,
@@ -83,17 +83,17 @@ export class MemberSelection {
   }
 
   /** Reverts all changes of the user. */
-  drop(): void {
+  revertChanges(): void {
     this.#edits = [];
     this.members = this.#initial;
     this.isPartial = this.#isInitialPartial;
   }
 
   /** Clears the selection until the server names the chosen members again. */
-  forget(): void {
+  invalidate(): void {
     this.#initial = [];
     this.#isInitialPartial = true;
-    this.drop();
+    this.revertChanges();
   }
 
   #edit(edit: Edit): void {
@@ -102,7 +102,7 @@ export class MemberSelection {
   }
 
   /** Adds the names of members of which only the code was known. */
-  takeNames(listed: readonly Member[]): void {
+  updateNames(listed: readonly Member[]): void {
     const { hostCodes } = this;
     const named = listed.filter(({ hostCode }) => hostCodes.has(hostCode));
     if (named.length === 0) return;

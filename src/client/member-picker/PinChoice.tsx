@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { KeyboardEvent } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { IconButton } from "../../shared/ui/Icon.tsx";
-import { useHold } from "../../shared/ui/input/useHold.ts";
+import { useLongPress } from "../../shared/ui/input/useLongPress.ts";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Member } from "./MemberList.ts";
 import type { MemberPicker } from "./MemberPicker.ts";
@@ -13,7 +13,7 @@ type Props = { picker: MemberPicker; member: Member };
 export const PinChoice = observer(function PinChoice({ picker, member }: Props) {
   const { selection, tap, textOf, toggle } = picker;
   const texts = useTexts();
-  const holdListeners = useHold(() => toggle(member));
+  const holdListeners = useLongPress(() => toggle(member));
   const isPinned = selection.hostCodes.has(member.hostCode);
   const text = textOf(member);
   const pinByKey = (event: KeyboardEvent) => {

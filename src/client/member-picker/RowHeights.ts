@@ -3,12 +3,12 @@
  * others are stored. Therefore, many thousands of rows don't slow down the list.
  */
 export class RowHeights {
-  readonly #usual: number;
+  readonly #defaultHeight: number;
   /** How much higher than usual some rows are. */
   readonly #extras = new Map<number, number>();
 
   constructor(usual: number) {
-    this.#usual = usual;
+    this.#defaultHeight = usual;
   }
 
   /**
@@ -16,7 +16,7 @@ export class RowHeights {
    * is the height of the list.
    */
   topOf(row: number): number {
-    let top = row * this.#usual;
+    let top = row * this.#defaultHeight;
     for (const [other, extra] of this.#extras) if (other < row) top += extra;
     return top;
   }
@@ -24,7 +24,7 @@ export class RowHeights {
   /** Returns the row at this distance from the start of the list. */
   rowAt(distance: number): number {
     let first = 0;
-    let last = Math.max(0, Math.floor(distance / this.#usual));
+    let last = Math.max(0, Math.floor(distance / this.#defaultHeight));
     while (first < last) {
       const middle = Math.ceil((first + last) / 2);
       if (this.topOf(middle) <= distance) first = middle;
@@ -36,7 +36,7 @@ export class RowHeights {
   /** Returns by how much the height has changed. */
   setHeight(row: number, height: number): number {
     const before = this.#extras.get(row) ?? 0;
-    const extra = Math.max(0, Math.round(height) - this.#usual);
+    const extra = Math.max(0, Math.round(height) - this.#defaultHeight);
     if (extra === 0) this.#extras.delete(row);
     else this.#extras.set(row, extra);
     return extra - before;

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, SERVER } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { listLeaves } from "../data-grid/gridData.ts";
 import {
   decodePath,
@@ -30,7 +30,7 @@ async function comeBackWithoutLine({
   server.goDark();
   const { client } = await openClient({ device: device.openTab(), server });
   client.login.offlineButtonTapped();
-  await client.entered;
+  await client.appOpened;
   const { offline, dashboards } = client.app ?? {};
   await expect.poll(() => offline?.saved.entries).toHaveLength(1);
   const [entry] = offline?.saved.entries ?? [];
@@ -54,7 +54,7 @@ test("a copy opens without a server and a sign-in, as it was left", async () => 
 
   const copy = await comeBackWithoutLine(started);
   expect(copy).toMatchObject({ colorPalettes, filterSummary, seriesColors, title: "Mine" });
-  expect(copy.detail).toMatch(/^\d+ \w{3} \d{4} \d+:\d\d \| demo \| Offline$/);
+  expect(copy.subtitle).toMatch(/^\d+ \w{3} \d{4} \d+:\d\d \| demo \| Offline$/);
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);
   expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
@@ -68,14 +68,14 @@ test("a look at a copy moves nothing among the recent dashboards", async () => {
   const { app, look, open, save } = await startOffline();
   await save(await open(IDS.storeMap), "Cellar", "Mine");
   await open(IDS.overview);
-  const { own } = app.catalogue;
-  await own.load();
+  const { userDashboards } = app.catalogue;
+  await userDashboards.load();
   const saved = await look("Cellar");
-  const before = own.recent.map(({ name }) => name);
+  const before = userDashboards.recent.map(({ name }) => name);
   const [copy] = saved.entries;
   if (copy) saved.tap(copy);
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
-  expect(own.recent.map(({ name }) => name)).toEqual(before);
+  expect(userDashboards.recent.map(({ name }) => name)).toEqual(before);
 });
 
 test("at another data set, a copy says where it is from, and leads to none of the dashboards there", async () => {
@@ -85,16 +85,16 @@ test("at another data set, a copy says where it is from, and leads to none of th
   const look = async () => {
     Object.assign(client.login, { userName: "demo", password: "demo" });
     await client.login.loginButtonTapped();
-    await client.entered;
+    await client.appOpened;
     const { dashboards, offline } = client.app ?? {};
     await offline?.saved.load();
-    await offline?.open(offline.saved.entries[0]?.path ?? "");
-    const { canOpenLinks, detail } = dashboards?.current ?? {};
-    return [canOpenLinks, detail?.includes(`| ${dataSetName}, ${SERVER} |`)];
+    await offline?.openCopy(offline.saved.entries[0]?.path ?? "");
+    const { canOpenLinks, subtitle } = dashboards?.current ?? {};
+    return [canOpenLinks, subtitle?.includes(`| ${dataSetName}, ${SERVER} |`)];
   };
-  await client.entrance.server.choose(DATA_SET.themed);
+  await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(await look()).toEqual([false, true]);
-  await client.entrance.server.choose(DATA_SET.standard);
+  await client.entrance.server.chooseDataSet(DATA_SET.standard);
   expect(await look()).toEqual([true, false]);
 });
 
@@ -109,7 +109,7 @@ test("a copy says to which places it was narrowed, also to who has not signed in
   started.app.locations.save([]);
   const copy = await comeBackWithoutLine(started);
   copy.interaction.openFilters({});
-  const listed = copy.interaction.cardOf(FilterPanel)?.places;
+  const listed = copy.interaction.findOpenCard(FilterPanel)?.places;
   // `copy.places` decides whether the filter button has a mark.
   expect([copy.filterSummary, listed?.places, copy.places]).toEqual([
     "Locations (2)",
@@ -122,7 +122,7 @@ test("a copy says to which places it was narrowed, also to who has not signed in
 function describeWidgets({ interaction, widgets }: Dashboard) {
   return widgets.map((widget) => {
     interaction.openWidgetCard(widget, { x: 0, y: 0 });
-    return interaction.cardOf(WidgetCard)?.lines;
+    return interaction.findOpenCard(WidgetCard)?.lines;
   });
 }
 
@@ -131,9 +131,9 @@ test("the open rows of a grid are in its copy, where they can be closed and open
   const dashboard = await started.open();
   const grid = await loadGrid(dashboard, "Best-Selling Products");
   const [first = [], second = []] = look(grid).rows.map(({ path }) => path);
-  await grid.requestExpansion([first, second]);
+  await grid.expandRows([first, second]);
   const child = look(grid).rows[1]?.path ?? [];
-  await grid.requestExpansion([child]);
+  await grid.expandRows([child]);
   const shown = look(grid);
   await started.save(dashboard, "Cellar", "Mine");
   expect(look(grid)).toEqual(shown);
@@ -186,9 +186,9 @@ test("a reload without a line shows the same copy again", async () => {
   const reloaded = device.openTab();
   reloaded.page.replace(state, hash);
   const { client } = await openClient({ device: reloaded, server });
-  await client.entered;
+  await client.appOpened;
   await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
-  expect([client.entrance.viewport.active, reloaded.page.hash]).toEqual(["home", hash]);
+  expect([client.entrance.mainPage.active, reloaded.page.hash]).toEqual(["home", hash]);
 });
 
 test("a reload shows a copy as its user has left it", async () => {
@@ -224,8 +224,8 @@ test("a copy that was left open over night keeps its figures when the line is ba
 
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
   server.expireSessions();
-  await app.entrance.guard.check();
-  await settle();
+  await app.entrance.guard.checkSession();
+  await waitForAnswers();
   expect(shown()).toEqual(before);
 });
 
@@ -259,7 +259,7 @@ test.each([true, false])(
   async (supportsRowExpansion) => {
     const { app } = await startOffline();
     app.features.flags = {};
-    const { copy } = openingOf({ widgets: [], supportsRowExpansion }, app);
-    expect(copy?.features.hasFeature("gridExpansion")).toBe(supportsRowExpansion);
+    const { offlineSession } = openingOf({ widgets: [], supportsRowExpansion }, app);
+    expect(offlineSession?.features.hasFeature("gridExpansion")).toBe(supportsRowExpansion);
   },
 );

@@ -4,7 +4,7 @@ import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { openingOf } from "./copies/DashboardCopy.ts";
 import { embedFiles } from "./copies/embedFiles.ts";
 import { SavedDashboards } from "./page/SavedDashboards.ts";
-import { OfflinePlace } from "./saving/OfflinePlace.ts";
+import { OfflineFolderPicker } from "./saving/OfflineFolderPicker.ts";
 import { entriesOf } from "./store/folders.ts";
 import { OfflineStore } from "./store/OfflineStore.ts";
 
@@ -21,14 +21,14 @@ export class Offline {
   }
 
   /** Lets the user choose a folder for a copy of the open dashboard. */
-  choosePlace(dashboard: Dashboard): OfflinePlace {
-    return new OfflinePlace(this.#app, this.#store, dashboard);
+  openFolderPicker(dashboard: Dashboard): OfflineFolderPicker {
+    return new OfflineFolderPicker(this.#app, this.#store, dashboard);
   }
 
   /** Opens the copy whose `internalId` is in the address. */
-  async open(internalId: string): Promise<void> {
+  async openCopy(internalId: string): Promise<void> {
     const { dashboards, pages, texts } = this.#app;
-    const { signal } = pages.expect();
+    const { signal } = pages.nextRequestOptions();
     let missing = texts.KMAN_DASHBOARD_NOT_FOUND;
     const stored = await this.#store.readDashboard(internalId).catch((error: unknown) => {
       log.error("An offline dashboard can't be read", error);
@@ -37,10 +37,10 @@ export class Offline {
     });
     const entries = entriesOf((await this.#store.readFolders()) ?? []);
     if (signal.aborted) return;
-    if (!stored) return pages.fail(missing);
+    if (!stored) return pages.showLoadingError(missing);
     const entry = entries.find((each) => each.internalId === internalId);
     // There may be several copies of one dashboard. The title is the name that the user gave to this one.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
-    dashboards.showCopy(copy, openingOf(copy, this.#app));
+    dashboards.showOfflineCopy(copy, openingOf(copy, this.#app));
   }
 }

@@ -1,11 +1,11 @@
-import { readMoment } from "../../shared/core/readers.ts";
-import { formatMoment } from "../../shared/text/dateFormats.ts";
+import { readDateTime } from "../../shared/core/readers.ts";
+import { formatDateTime } from "../../shared/text/dateFormats.ts";
 import type { Entry } from "../catalogue/entries/entries.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
 
 /** The fields that are the same for everything on the device. In these entries, `path` contains the id. */
-const OWN: Omit<Entry, "name" | "path" | "isFolder"> = {
+const COMMON_FIELDS: Omit<Entry, "name" | "path" | "isFolder"> = {
   id: "",
   type: "offline",
   categoryId: undefined,
@@ -16,9 +16,9 @@ const OWN: Omit<Entry, "name" | "path" | "isFolder"> = {
   status: undefined,
 };
 
-export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[] {
+export function toFolderEntries(folders: readonly OfflineFolder[]): readonly Entry[] {
   return folders.map(({ folderName: name, internalId: path }) => ({
-    ...OWN,
+    ...COMMON_FIELDS,
     name,
     path,
     isFolder: true,
@@ -26,22 +26,22 @@ export function listFolders(folders: readonly OfflineFolder[]): readonly Entry[]
 }
 
 /** Returns the dashboards of a folder with their images, without reading their figures. */
-export function listEntries(
+export function readFolderEntries(
   store: OfflineStore,
   { folderData }: OfflineFolder,
 ): Promise<readonly Entry[]> {
   return Promise.all(
     folderData.map(async ({ savedName: name, internalId: path, imageUrl, savedAt }) => ({
-      ...OWN,
+      ...COMMON_FIELDS,
       name,
       path,
       isFolder: false,
-      note: describeAge(readMoment(savedAt)),
+      note: describeAge(readDateTime(savedAt)),
       image: imageUrl ? await store.readPicture(imageUrl) : undefined,
     })),
   );
 }
 
 function describeAge(savedAt: Date | undefined): string | undefined {
-  return savedAt && formatMoment(savedAt);
+  return savedAt && formatDateTime(savedAt);
 }

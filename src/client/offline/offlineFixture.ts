@@ -22,7 +22,7 @@ export async function startOffline(dataSet = 0) {
   const { app } = started;
 
   const open = async (id = IDS.overview): Promise<Dashboard> => {
-    await app.dashboards.showDashboard(id, { alreadyOpened: true });
+    await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
     const { current } = app.dashboards;
     if (current?.openedId !== id) throw new Error("The dashboard did not open.");
     return current;
@@ -30,7 +30,7 @@ export async function startOffline(dataSet = 0) {
 
   /** Opens a folder in the panel for saving. If there is no such folder, creates it. */
   const place = async (dashboard: Dashboard, folderName: string) => {
-    const found = app.offline.choosePlace(dashboard);
+    const found = app.offline.openFolderPicker(dashboard);
     await found.addFolder(folderName);
     app.messages.closeBox();
     await found.open();
@@ -62,7 +62,7 @@ export async function startOffline(dataSet = 0) {
   const sync = async (saved: SavedDashboards) => {
     saved.startChoosing("sync");
     saved.chooseAll();
-    await saved.finish();
+    await saved.runTask();
   };
 
   const updates = () => started.server.requestsFor("dashboard/update").map(({ fields }) => fields);

@@ -16,7 +16,7 @@ export const FailedPage = observer(function FailedPage({ app }: { app: App }) {
       title={pages.failure.title}
     >
       <EmptyState icon="info.svg" text={pages.failure.message}>
-        <Button onPress={routes.run}>{texts.IDS_BTN_REFRESH_R}</Button>
+        <Button onPress={routes.openCurrentRoute}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     </Page>
   );

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect } from "react";
-import { useFocusedPage } from "../../shared/ui/focus.ts";
+import { usePageFocus } from "../../shared/ui/focus.ts";
 import { BackButton } from "../../shared/ui/headers/BackButton.tsx";
 import type { App } from "../app/App.ts";
 import { MenuButton } from "./menu/MenuButton.tsx";
@@ -53,8 +53,8 @@ export const Page = observer(function Page(props: Props) {
     children,
   } = props;
   const isNarrow = useNarrowScreen();
-  const isShown = app.pages.tab === tab && app.viewport.active === "home";
-  const content = useFocusedPage(isShown, app, { title, subject, hasOtherBar: Boolean(otherBar) });
+  const isShown = app.pages.tab === tab && app.mainPage.active === "home";
+  const content = usePageFocus(isShown, app, { title, subject, hasOtherBar: Boolean(otherBar) });
   useWindowTitle(title, isShown);
   return (
     <>

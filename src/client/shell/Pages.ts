@@ -1,5 +1,5 @@
-import { Events } from "../../shared/core/Events.ts";
-import { Latest } from "../../shared/core/Latest.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
 import type { RequestOptions } from "../connection/Connection.ts";
@@ -24,8 +24,8 @@ export type TabName = Exclude<PageName, "dashboardList" | "dashboardView"> | "da
 /** The current page, the one that is loading, and the way back. */
 export class Pages {
   readonly #app: App;
-  readonly #coming = new Latest();
-  readonly events = new Events<{
+  readonly #pageRequests = new LatestRequest();
+  readonly events = new EventEmitter<{
     /** Also fires when the same page shows something else. */
     shown: [page: PageName];
     left: [page: PageName];
@@ -51,27 +51,27 @@ export class Pages {
    * Returns the options for a request whose answer opens a page. Only the page that was requested last opens:
    * the next request, or any page that appears, aborts this one.
    */
-  expect(): RequestOptions & { readonly signal: AbortSignal } {
+  nextRequestOptions(): RequestOptions & { readonly signal: AbortSignal } {
     const onCancel = () => {
-      this.#coming.end();
-      this.turnBack();
+      this.#pageRequests.abort();
+      this.revertNavigation();
     };
     return {
-      signal: this.#coming.next(),
+      signal: this.#pageRequests.next(),
       isRepeatable: true,
-      isLasting: true,
+      isLongRunning: true,
       onCancel,
     };
   }
 
   /** Call when the address no longer names the page that is loading. That page then doesn't open. */
-  forgetComing(): void {
-    this.#coming.end();
+  cancelLoading(): void {
+    this.#pageRequests.abort();
   }
 
   show(page: PageName): void {
-    this.#coming.end();
-    this.#app.routes.isAwaited = false;
+    this.#pageRequests.abort();
+    this.#app.routes.isLoading = false;
     const before = this.shown;
     if (page !== before) this.events.fireEvent("left", before);
     this.shown = page;
@@ -82,9 +82,9 @@ export class Pages {
    * Call when a page could not be loaded. If the address names it, `failedPage` appears, where the user can
    * try again. If the user has only tapped a link to it, the current page stays.
    */
-  fail(message: string): void {
+  showLoadingError(message: string): void {
     const { catalogue, routes } = this.#app;
-    if (!routes.isAwaited) return;
+    if (!routes.isLoading) return;
     this.failure = { title: catalogue.titleOf(routes.route), message };
     // After a sign-in, the home page is more useful than an error. But the history entry may contain
     // unfinished work, which would be lost.
@@ -96,35 +96,35 @@ export class Pages {
    * Call when the user cancels the page that is loading. If the address already names it, the client returns
    * to the previous page.
    */
-  turnBack(): void {
+  revertNavigation(): void {
     const { routes } = this.#app;
-    if (!routes.isAwaited) return;
+    if (!routes.isLoading) return;
     if (routes.canGoBack) routes.back();
     else routes.redirect("home");
   }
 
   /** Stores the state of the current page in the history, for the back button and a reload. */
-  remember(): void {
+  saveToHistory(): void {
     const { catalogue, dashboards } = this.#app;
-    dashboards.current?.remember();
-    catalogue.remember();
+    dashboards.current?.saveToHistory();
+    catalogue.saveToHistory();
   }
 
   /**
    * Calls `go`, which leaves the page. If there is unfinished work, the user is asked first, and may choose
    * to stay.
    */
-  leave(go: () => void, stay: () => void = () => undefined): void {
+  leaveIfConfirmed(go: () => void, stay: () => void = () => undefined): void {
     const { dashboards, messages } = this.#app;
     const { current } = dashboards;
-    if (!current?.isUnfinished) {
-      this.remember();
+    if (!current?.hasUnfinishedWork) {
+      this.saveToHistory();
       go();
       return;
     }
-    void messages.askToDiscard(current.unfinishedPlaces).then((isGivenUp) => {
+    void messages.askToDiscard(current.unfinishedWorkSummary).then((isGivenUp) => {
       if (!isGivenUp) return stay();
-      current.giveUp();
+      current.discardUnfinishedWork();
       go();
     });
   }
@@ -145,22 +145,22 @@ export class Pages {
     this.offersBack = false;
     if (routes.current === "home" || routes.current === "") return;
     if (session.isLoggedIn) routes.go("home");
-    else this.#leave();
+    else this.#replaceBySignInPage();
   }
 
   /**
    * Opens the sign-in page. After the sign-in, the current page opens again, unless it was the list of
    * offline copies.
    */
-  signIn(): void {
-    if (this.shown === "offlineTab") this.#leave();
-    else this.#app.viewport.show("login");
+  openSignInPage(): void {
+    if (this.shown === "offlineTab") this.#replaceBySignInPage();
+    else this.#app.mainPage.show("login");
   }
 
   /** The home page needs a session. Without one, the sign-in page takes its place. */
-  #leave(): void {
-    const { device, viewport } = this.#app;
+  #replaceBySignInPage(): void {
+    const { device, mainPage } = this.#app;
     device.page.replace({ page: 0 }, "");
-    viewport.show("login");
+    mainPage.show("login");
   }
 }

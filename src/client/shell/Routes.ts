@@ -1,5 +1,5 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
-import type { Page } from "../device/Device.ts";
+import type { BrowserPage } from "../device/Device.ts";
 import { type HistoryState, type PageState, pageStateOf } from "../device/HistoryState.ts";
 
 /**
@@ -11,21 +11,21 @@ export type RouteHandler = (argument: string, hasTurnedBack: boolean) => void;
 
 /** The pages of the client, by the names that they have in the hash of the address. */
 export class Routes {
-  readonly #page: Page;
+  readonly #page: BrowserPage;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
   readonly #leave: (go: () => void) => void;
   /** The position of the current entry in the history. */
-  #reached = 0;
+  #lastPosition = 0;
   /** The name of the current route, without its argument. */
   current = "";
   /** The page in the address is still loading. */
-  isAwaited = false;
+  isLoading = false;
   /** The previous page in the history belongs to the client. */
   canGoBack = false;
 
   /** `leave` calls the given function, but first asks the user about unfinished work. */
   constructor(
-    page: Page,
+    page: BrowserPage,
     handlers: { readonly [name: string]: RouteHandler },
     leave: (go: () => void) => void,
     signal: AbortSignal,
@@ -62,20 +62,20 @@ export class Routes {
   go(route: string, state: PageState = {}): void {
     this.#leave(() => {
       this.push(route, state);
-      this.run();
+      this.openCurrentRoute();
     });
   }
 
   /** Opens a route that replaces the current one in the history. */
   redirect(route: string): void {
     this.#page.replace({ page: this.#position ?? 0 }, `#${route}`);
-    this.run();
+    this.openCurrentRoute();
   }
 
   /** Changes only the address. The page stays as it is. */
-  rename(route: string): void {
+  changeAddress(route: string): void {
     this.#page.replace(this.#page.state, `#${route}`);
-    this.#look();
+    this.#updateFromHistory();
   }
 
   /** Adds a history entry for something that is already open. */
@@ -85,7 +85,7 @@ export class Routes {
       return;
     }
     this.#page.push({ ...state, page: (this.#position ?? 0) + 1 }, `#${route}`);
-    this.#look();
+    this.#updateFromHistory();
   }
 
   /** Stores the state of the current page, for when the user comes back to it. */
@@ -100,13 +100,13 @@ export class Routes {
   }
 
   /** Opens the page in the address. If the name is unknown, it is the home page. */
-  run(): void {
-    this.#run(false);
+  openCurrentRoute(): void {
+    this.#openCurrentRoute(false);
   }
 
-  #run(hasTurnedBack: boolean): void {
-    this.#look();
-    this.isAwaited = true;
+  #openCurrentRoute(hasTurnedBack: boolean): void {
+    this.#updateFromHistory();
+    this.isLoading = true;
     const [name = "", ...rest] = this.route.split("/");
     const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
     handler?.(rest.join("/"), hasTurnedBack);
@@ -115,13 +115,13 @@ export class Routes {
   readonly #onMoved = (): void => {
     // If the user types an address, the browser adds an entry without state after the current one.
     if (this.#position === undefined) {
-      this.#page.replace({ page: this.#reached + 1 }, this.#page.hash);
+      this.#page.replace({ page: this.#lastPosition + 1 }, this.#page.hash);
     }
-    this.#run(this.isAwaited);
+    this.#openCurrentRoute(this.isLoading);
   };
 
-  #look(): void {
-    this.#reached = this.#position ?? 0;
+  #updateFromHistory(): void {
+    this.#lastPosition = this.#position ?? 0;
     this.current = this.route.split("/")[0] ?? "";
     this.canGoBack = (this.#position ?? 0) > 0;
   }

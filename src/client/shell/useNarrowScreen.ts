@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from "react";
-import { seenPart } from "../../shared/ui/floating/seenPart.ts";
+import { getVisibleArea } from "../../shared/ui/floating/getVisibleArea.ts";
 import { readRemPx } from "../../shared/ui/textScale.ts";
 
 /**
@@ -19,5 +19,5 @@ function watch(onChange: () => void): () => void {
 }
 
 function isNarrow(): boolean {
-  return seenPart().width < NARROW_REM * readRemPx();
+  return getVisibleArea().width < NARROW_REM * readRemPx();
 }

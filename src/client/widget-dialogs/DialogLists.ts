@@ -1,4 +1,4 @@
-import { searchFor } from "../../shared/core/fold.ts";
+import { makeSearchFilter } from "../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { SearchHeader } from "../../shared/ui/headers/SearchHeader.ts";
@@ -58,7 +58,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** The open folder, after the folders that contain it. */
   path: readonly Node[] = [];
   /** The results of a search, while they are visible. */
-  found: readonly Node[] | undefined = undefined;
+  searchResults: readonly Node[] | undefined = undefined;
   /** The mode and tab in which the last search was started, until it is cleared. */
   searchedFrom: Pick<DialogLists<Node>, "viewMode" | "tab"> | undefined = undefined;
 
@@ -89,23 +89,23 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   /** Whether a search has switched from basic to advanced mode. */
-  get searchFromBasic(): boolean {
+  get isSearchFromBasic(): boolean {
     return this.viewMode === "advanced" && this.searchedFrom?.viewMode === "basic";
   }
 
   /** Whether a search is running or its results are visible. */
   get isSearching(): boolean {
-    return this.header.phase === "results" || this.found !== undefined;
+    return this.header.phase === "results" || this.searchResults !== undefined;
   }
 
   /** Whether there is a button that switches to advanced mode. */
   get hasModeControl(): boolean {
-    return this.viewMode === "basic" && this.#options.canAdd && !this.header.showSearchResults;
+    return this.viewMode === "basic" && this.#options.canAdd && !this.header.isSearchActive;
   }
 
   /** The rows in the list of available nodes. Undefined until they have loaded. */
   get nodes(): readonly Node[] | undefined {
-    return this.found ?? this.path.at(-1)?.children ?? this.tree;
+    return this.searchResults ?? this.path.at(-1)?.children ?? this.tree;
   }
 
   get isLoading(): boolean {
@@ -114,17 +114,17 @@ export class DialogLists<Node extends TreeNode<Node>> {
 
   /** Leaves the open folder or the results of a search. */
   get wayBack(): (() => void) | undefined {
-    if (this.found) return this.leaveResults;
+    if (this.searchResults) return this.leaveResults;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
     return isInFolder ? this.goUp : undefined;
   }
 
-  advancedControlTapped(): void {
+  openAdvancedMode(): void {
     this.viewMode = "advanced";
-    this.show("available");
+    this.showTab("available");
   }
 
-  show(tab: "available" | "selected"): void {
+  showTab(tab: "available" | "selected"): void {
     this.tab = tab;
     this.#updateTitle();
     if (tab === "available") void this.load();
@@ -137,7 +137,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** Opens a folder. Any other node is added to the widget, or removed if the widget has it. */
   tap(node: Node): void {
     // Search results stay visible, so that the user can choose several.
-    if (!this.found) this.disableSearch();
+    if (!this.searchResults) this.closeSearch();
     if (!node.children) {
       this.#options.choose(node);
       return;
@@ -154,7 +154,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** Closes the results of a search, and shows all available nodes. */
   leaveResults(): void {
     this.path = [];
-    this.disableSearch();
+    this.closeSearch();
   }
 
   /** Loads the tree once. After a failure, the next call tries again. */
@@ -165,7 +165,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   /** Replaces the tree. With undefined, the next call of `load` loads it. */
-  take(tree: readonly Node[] | undefined): void {
+  setTree(tree: readonly Node[] | undefined): void {
     this.path = [];
     this.tree = tree;
     this.#updateTitle();
@@ -183,21 +183,21 @@ export class DialogLists<Node extends TreeNode<Node>> {
   returnToSelected(): boolean {
     if (this.tab === "selected" && !this.isSearching) return false;
     this.leaveResults();
-    this.show("selected");
+    this.showTab("selected");
     return true;
   }
 
   /** Cancels a search that was started in basic mode. Returns false if there is none. */
   cancelSearch(): boolean {
-    if (!this.searchFromBasic) return false;
+    if (!this.isSearchFromBasic) return false;
     this.header.clearSearch();
     return true;
   }
 
   /** Closes the search and its results, without returning to where it was started. */
-  disableSearch(): void {
+  closeSearch(): void {
     this.header.phase = "idle";
-    this.found = undefined;
+    this.searchResults = undefined;
     this.#updateTitle();
   }
 
@@ -209,12 +209,12 @@ export class DialogLists<Node extends TreeNode<Node>> {
       this.failure = answer.message;
       return;
     }
-    this.take(answer.data ?? []);
+    this.setTree(answer.data ?? []);
   }
 
   readonly #beginSearch = (): void => {
-    const { found, viewMode, tab } = this;
-    if (!found) this.searchedFrom = { viewMode, tab };
+    const { searchResults, viewMode, tab } = this;
+    if (!searchResults) this.searchedFrom = { viewMode, tab };
   };
 
   #search(text: string): boolean {
@@ -234,28 +234,28 @@ export class DialogLists<Node extends TreeNode<Node>> {
     const isWanted = this.header.phase === "results" && this.header.searchText === text;
     if (!isWanted || !this.tree) return;
     const { find = (node: Node) => node } = this.#options;
-    const isFound = searchFor(text);
-    this.found = leavesOf(this.tree).flatMap(({ node, place }) => {
+    const isFound = makeSearchFilter(text);
+    this.searchResults = leavesOf(this.tree).flatMap(({ node, place }) => {
       const leaf = find(node);
       return leaf && isFound(leaf.text) ? [{ ...leaf, place }] : [];
     });
   }
 
   readonly #endSearch = (): void => {
-    const { found, searchedFrom, searchFromBasic } = this;
-    this.found = undefined;
+    const { searchResults, searchedFrom, isSearchFromBasic } = this;
+    this.searchResults = undefined;
     this.searchedFrom = undefined;
-    if (found || searchFromBasic) {
+    if (searchResults || isSearchFromBasic) {
       this.path = [];
       Object.assign(this, searchedFrom);
     }
     this.#updateTitle();
-    if (searchFromBasic) this.#options.onReturn?.();
+    if (isSearchFromBasic) this.#options.onReturn?.();
   };
 
   /** While search results are visible, the title is the searched text. */
   #updateTitle(): void {
-    if (this.header.showSearchResults) return;
+    if (this.header.isSearchActive) return;
     const folder = this.tab === "available" ? this.path.at(-1) : undefined;
     this.header.title = folder?.title ?? folder?.text ?? this.title;
   }

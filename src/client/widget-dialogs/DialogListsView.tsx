@@ -13,7 +13,7 @@ import type { DialogLists, TreeNode } from "./DialogLists.ts";
 type Props<Node extends TreeNode<Node>> = {
   lists: DialogLists<Node>;
   /**
-   * Called by the back icon, as in `useWayBack`. While a folder is open, the icon leaves that folder instead.
+   * Called by the back icon, as in `useBackAction`. While a folder is open, the icon leaves that folder instead.
    */
   onBack?: (() => void) | null | undefined;
   /** The list of what the widget has. */
@@ -31,14 +31,14 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
     <>
       <SearchHeaderView
         header={lists.header}
-        onBack={lists.found ? onBack : (lists.wayBack ?? onBack)}
+        onBack={lists.searchResults ? onBack : (lists.wayBack ?? onBack)}
       >
         {lists.hasModeControl && (
           <IconButton
             data-item-id="advancedControl"
             src="editg.svg"
             label={texts.IDS_MENU_EDIT}
-            onPress={lists.advancedControlTapped}
+            onPress={lists.openAdvancedMode}
           />
         )}
       </SearchHeaderView>
@@ -52,7 +52,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
               { value: "selected", text: texts.SELECTED, itemId: `selected${content}Btn` },
             ]}
             value={lists.tab}
-            onChange={lists.show}
+            onChange={lists.showTab}
           />
         </PanelTabs>
       )}

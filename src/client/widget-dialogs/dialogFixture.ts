@@ -3,7 +3,7 @@ import { startClient } from "../../../tests/startClient.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { routeTo } from "../app/links/Links.ts";
 import type { FeatureFlags } from "../connection/Features.ts";
-import { settle, widgetOf } from "../dashboard/dashboardFixture.ts";
+import { waitForAnswers, widgetOf } from "../dashboard/dashboardFixture.ts";
 import type { DialogLists, TreeNode } from "./DialogLists.ts";
 
 export interface WidgetToOpen {
@@ -24,7 +24,7 @@ export async function openWidget({
   const { app, server } = started;
   app.features.flags = { ...app.features.flags, ...features };
   app.routes.go(routeTo({ path }));
-  await settle();
+  await waitForAnswers();
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
   const widget = widgetOf(dashboard, id);
@@ -35,9 +35,9 @@ export async function openWidget({
 }
 
 export function search<Node extends TreeNode<Node>>(lists: DialogLists<Node>, text: string): void {
-  lists.header.onEnableSearch();
+  lists.header.openOrSubmitSearch();
   lists.header.searchText = text;
-  lists.header.onEnableSearch();
+  lists.header.openOrSubmitSearch();
 }
 
 /** Taps an available node, and waits for the answer. */
@@ -48,7 +48,7 @@ export function tapNode<Node extends TreeNode<Node>>(
   const node = lists.nodes?.find(({ text }) => text === name);
   if (!node) throw new Error(`There is no ${name}.`);
   lists.tap(node);
-  return settle();
+  return waitForAnswers();
 }
 
 /** Returns what a request says about a widget. */

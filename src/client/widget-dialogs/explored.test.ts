@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { toObject } from "../../shared/core/json.ts";
 import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
@@ -25,11 +25,11 @@ async function explore() {
     const option = picker.data.find((each) => each.text === text);
     if (!option) throw new Error(`There is no ${text}.`);
     picker.choose(option);
-    await settle();
+    await waitForAnswers();
   };
   const setDates = async (thisRange: string, lastRange?: string) => {
     const dialog = new DateDialog(app, dashboard, widget);
-    await settle();
+    await waitForAnswers();
     const choose = async (name: "thisRange" | "lastRange", text: string) => {
       dialog.opened?.menu[name]?.preset.open();
       const { page } = dialog.panel;
@@ -41,13 +41,13 @@ async function explore() {
   };
   const filter = async (name: string, value: string) => {
     dashboard.interaction.openFilters();
-    const panel = dashboard.interaction.cardOf(FilterPanel);
+    const panel = dashboard.interaction.findOpenCard(FilterPanel);
     const choice = panel?.choices.find(({ title }) => title === name);
     if (!panel || !choice) throw new Error(`There is no filter ${name}.`);
     choice.picker.tap({ hostCode: value, name: value });
     await panel.panel.apply();
     // Visible widgets with outdated figures are loaded again.
-    await settle();
+    await waitForAnswers();
   };
   return { ...started, names, pick, setDates, filter };
 }

@@ -9,7 +9,7 @@ export function supportsAdvancedMode(dashboard: Dashboard, feature: string): boo
 }
 
 /** Whether this dashboard also allows the user to add and remove entries. */
-export function allowAdvancedModeControls(dashboard: Dashboard, feature: string): boolean {
+export function isAdvancedModeAllowed(dashboard: Dashboard, feature: string): boolean {
   const { description, preferences } = dashboard;
   const isOwn = description.currentMode === "explore" || description.isBuilder === true;
   const isLimited = !isOwn && preferences.enableAdvancedViewerLimits === true;

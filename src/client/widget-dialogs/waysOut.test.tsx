@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { TextsProvider } from "../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../app/cardViews.tsx";
-import { settle } from "../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../interaction/InteractionView.tsx";
 import { WidgetCard } from "../interaction/widget/WidgetCard.ts";
 import { DateDialog } from "./dates/DateDialog.ts";
@@ -26,7 +26,7 @@ async function change({ panel: { page: dialog } }: WidgetCard): Promise<void> {
   const row = dialog instanceof MeasuresDialog && dialog.groups[0]?.rows[0];
   if (row) await dialog.toggle(row);
   if (dialog instanceof DateDialog) dialog.opened?.menu.rename("Mine");
-  await settle();
+  await waitForAnswers();
   expect(dialog.isChanged).toBe(true);
 }
 
@@ -51,7 +51,7 @@ test.each([
     </TextsProvider>,
   );
   interaction.openWidgetCard(widget, { x: 100, y: 20 });
-  const card = interaction.cardOf(WidgetCard);
+  const card = interaction.findOpenCard(WidgetCard);
   if (!card) throw new Error("The card did not open.");
   const open = {
     groups: card.openGroups,
@@ -59,7 +59,7 @@ test.each([
     dates: () => openDates(card),
   };
   open[kind as keyof typeof open]();
-  await settle();
+  await waitForAnswers();
   await change(card);
 
   await leave();

@@ -10,7 +10,7 @@ export class ContentStates {
     this.#host = host;
   }
 
-  readonly of: WidgetHost["contentOf"] = (widget, Kind) => {
+  readonly getOrCreate: WidgetHost["contentOf"] = (widget, Kind) => {
     const states = this.#states.get(widget) ?? new Map<unknown, unknown>();
     this.#states.set(widget, states);
     const state = states.get(Kind) ?? new Kind(widget, this.#host);

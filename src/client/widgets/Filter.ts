@@ -1,16 +1,24 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import {
+  readBoolean,
   readEither,
-  readFlag,
   readList,
+  readLooseObject,
   readObject,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
-import { field, flag, json, number, object, recordOf, text } from "../../shared/core/records.ts";
-import { isTextOf } from "../../shared/text/comparedTexts.ts";
+import {
+  defineRecord,
+  field,
+  flag,
+  json,
+  number,
+  object,
+  text,
+} from "../../shared/core/records.ts";
+import { isTranslationOf } from "../../shared/text/serverTexts.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import { keyTextOf } from "./keyDimension.ts";
+import { keyDimensionIdOf } from "./keyDimension.ts";
 import { markExcluded } from "./markExcluded.ts";
 
 export interface FilterMember {
@@ -19,10 +27,10 @@ export interface FilterMember {
   readonly selected?: boolean;
 }
 
-const readMember = readWithin<FilterMember>({
-  name: readWord,
-  value: readWord,
-  selected: readFlag,
+const readMember = readLooseObject<FilterMember>({
+  name: readTextOrNumber,
+  value: readTextOrNumber,
+  selected: readBoolean,
 });
 
 export const readMembers = readList(readMember);
@@ -31,7 +39,7 @@ export const readMembers = readList(readMember);
  * The choice in a filter. All parts are required, so that the compiler finds all code that sends or stores
  * it.
  */
-export interface Chosen {
+export interface FilterSelection {
   readonly members: readonly FilterMember[];
   /** The members are excluded, and all others pass. */
   readonly isExcluded: boolean;
@@ -43,16 +51,16 @@ export interface Chosen {
 }
 
 /** A complete choice, which can be sent without the dashboard's handle. */
-export interface WholeChoice extends Chosen {
+export interface WholeSelection extends FilterSelection {
   readonly isWhole: true;
 }
 
-export const ALL_PASS: WholeChoice = { members: [], isExcluded: false, isWhole: true };
+export const EMPTY_SELECTION: WholeSelection = { members: [], isExcluded: false, isWhole: true };
 
 /** An option of a filter for dates or prices. Dates are plain texts. */
 export type FilterOption = string | FilterMember;
 
-const readOption = readEither(readWord, readMember);
+const readOption = readEither(readTextOrNumber, readMember);
 
 /** What the user may do with a filter. Choosing members is always allowed. */
 interface FilterPermissions {
@@ -68,7 +76,7 @@ export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 const OLD_MEMBER_FILTER = "dimensionFilter";
 
 /** The field that holds each part of the choice. The older format has others. */
-const FIELDS: { readonly [Part in keyof Chosen]: keyof Filter } = {
+const FIELDS: { readonly [Part in keyof FilterSelection]: keyof Filter } = {
   members: "members",
   isExcluded: "isExclude",
   isWhole: "knowsAll",
@@ -79,11 +87,11 @@ export function isOfDateSetup(
   { group, dateSetupId }: { readonly group?: unknown; readonly dateSetupId?: unknown },
   wanted: string | undefined,
 ): boolean {
-  return group === "date" && readWord(dateSetupId) === wanted;
+  return group === "date" && readTextOrNumber(dateSetupId) === wanted;
 }
 
 /** A filter of the open dashboard, or of one of its widgets. */
-export class Filter extends recordOf({
+export class Filter extends defineRecord({
   id: json<number | string>(),
   identifier: json<string | number>(),
   type: text(),
@@ -113,7 +121,9 @@ export class Filter extends recordOf({
   /** The chosen members, in the older format. */
   selectedOptions: field(readMembers),
   /** The same members with their names. */
-  selectedMembers: field(readList(readObject({ hostCode: readWord, name: readWord }))),
+  selectedMembers: field(
+    readList(readObject({ hostCode: readTextOrNumber, name: readTextOrNumber })),
+  ),
   properties: object<JsonObject>(),
   collection: object<JsonObject>(),
   /** The server determines the members again each time. */
@@ -125,33 +135,33 @@ export class Filter extends recordOf({
 }) {
   /** The text for this filter below the dashboard's title. Empty if all members pass. */
   summarize(texts: Texts): string {
-    if (this.isOfDates || this.isOfPrices) return this.chosenForAll;
-    const names = this.#chosenMembers;
+    if (this.isDateFilter || this.isPriceFilter) return this.valueForAllWidgets;
+    const names = this.#summary;
     return this.isExcluded ? markExcluded(names, texts) : names;
   }
 
   /** The dates or prices that apply to all widgets. Empty if each widget uses its own. */
-  get chosenForAll(): string {
-    const [{ name = "", value = name } = {}] = this.chosen;
-    return value === "" || isTextOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
+  get valueForAllWidgets(): string {
+    const [{ name = "", value = name } = {}] = this.chosenMembers;
+    return value === "" || isTranslationOf("IDS_MOD_EQUIV_NONE", name) ? "" : name || value;
   }
 
   /** Whether the filter has the older format. */
-  get isOld(): boolean {
+  get hasOldFormat(): boolean {
     return [OLD_MEMBER_FILTER, "dateFilter", "equivFilter"].includes(this.type);
   }
 
   /** The members are chosen one by one. Saved collections have a type of their own. */
-  get isOfMembers(): boolean {
+  get isMemberFilter(): boolean {
     return [OLD_MEMBER_FILTER, "filterWidget", "tempCollection"].includes(this.type);
   }
 
-  get isOfDates(): boolean {
+  get isDateFilter(): boolean {
     return this.type === "dateFilter" || this.type === "dateWidget";
   }
 
   /** Chooses the prices with which figures are compared. */
-  get isOfPrices(): boolean {
+  get isPriceFilter(): boolean {
     return this.type === "equivFilter" || this.type === "equivWidget";
   }
 
@@ -160,15 +170,15 @@ export class Filter extends recordOf({
   }
 
   /** The key and dimension of the members, even if they are from a collection. */
-  get keyDimension(): string {
+  get keyDimensionId(): string {
     const { type, keyId, dimId, properties } = this;
-    return keyTextOf(type === OLD_MEMBER_FILTER ? (properties ?? {}) : { keyId, dimId });
+    return keyDimensionIdOf(type === OLD_MEMBER_FILTER ? (properties ?? {}) : { keyId, dimId });
   }
 
   /** Identifies what is filtered: its ids in one text. */
   get keyText(): string {
     const { identifier, type } = this;
-    if (type === OLD_MEMBER_FILTER) return this.keyDimension;
+    if (type === OLD_MEMBER_FILTER) return this.keyDimensionId;
     return typeof identifier === "string" ? identifier : this.#idsText;
   }
 
@@ -180,19 +190,19 @@ export class Filter extends recordOf({
     return parts.join(" ");
   }
 
-  get passing(): Chosen {
-    const { chosen: members, isExcluded } = this;
+  get passing(): FilterSelection {
+    const { chosenMembers: members, isExcluded } = this;
     return { members, isExcluded, isWhole: this.#isWhole };
   }
 
   get #isWhole(): boolean {
-    const isListed = this.isOfMembers && !this.isOld && !this.collection;
-    return !isListed || this.knowsAll || this.chosen.length === 0;
+    const isListed = this.isMemberFilter && !this.hasOldFormat && !this.collection;
+    return !isListed || this.knowsAll || this.chosenMembers.length === 0;
   }
 
   /** The chosen members, as the server sent them. */
-  get chosen(): readonly FilterMember[] {
-    if (this.type === OLD_MEMBER_FILTER) return this.#namedOptions;
+  get chosenMembers(): readonly FilterMember[] {
+    if (this.type === OLD_MEMBER_FILTER) return this.#namedMembers;
     if (this.members) return this.members;
     return (this.options ?? []).flatMap((option) =>
       typeof option === "object" && option.selected
@@ -204,41 +214,42 @@ export class Filter extends recordOf({
   /** Whether the other object is the same filter, from an earlier or later answer. */
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
-    if (this.isOld) return this.id === other.id;
+    if (this.hasOldFormat) return this.id === other.id;
     // Requests can't tell filters apart that have the same key.
     if (this.keyText === other.keyText) return true;
     // The server may have given the collection its name only after it was applied. One collection can filter
     // several date setups.
-    const isOfSameDates = readWord(this.dateSetupId) === readWord(other.dateSetupId);
+    const isOfSameDates =
+      readTextOrNumber(this.dateSetupId) === readTextOrNumber(other.dateSetupId);
     const areCollections = this.collection !== undefined && other.collection !== undefined;
     return areCollections && isOfSameDates && this.#idsText === other.#idsText;
   }
 
   /** Returns a copy that lets all members pass. */
-  cleared(): Filter {
-    return this.choosing([]);
+  withoutMembers(): Filter {
+    return this.withMembers([]);
   }
 
   /** Returns a copy with exactly these members. */
-  choosing(members: readonly FilterMember[]): Filter {
-    return this.selecting({ ...this.passing, members, isWhole: true });
+  withMembers(members: readonly FilterMember[]): Filter {
+    return this.withSelection({ ...this.passing, members, isWhole: true });
   }
 
   /** Returns a copy with this choice. */
-  selecting(chosen: Chosen): Filter {
+  withSelection(chosen: FilterSelection): Filter {
     // Until the server describes the new choice, keep the previous description, if there was a choice.
-    const displayText = this.#chosenMembers && this.displayText;
-    return new Filter({ ...this.toSaved(), displayText, ...this.#write(chosen) });
+    const displayText = this.#summary && this.displayText;
+    return new Filter({ ...this.toSaved(), displayText, ...this.#toFields(chosen) });
   }
 
   /** Adds the chosen members that the server had not listed. */
-  complete(members: readonly FilterMember[]): void {
+  completeMembers(members: readonly FilterMember[]): void {
     this.merge({ members, knowsAll: true });
   }
 
-  #write(choice: Chosen): object {
-    if (!this.isOld) {
-      const parts = Object.keys(FIELDS) as (keyof Chosen)[];
+  #toFields(choice: FilterSelection): object {
+    if (!this.hasOldFormat) {
+      const parts = Object.keys(FIELDS) as (keyof FilterSelection)[];
       return Object.fromEntries(parts.map((part) => [FIELDS[part], choice[part]]));
     }
     const { members, isExcluded } = choice;
@@ -258,7 +269,7 @@ export class Filter extends recordOf({
    * The older format has the names of members in one of three places. A member without a name is shown by its
    * code.
    */
-  get #namedOptions(): readonly FilterMember[] {
+  get #namedMembers(): readonly FilterMember[] {
     const { options = [], selectedMembers = [], selectedOptions = [] } = this;
     const listed = options.flatMap((option) => (typeof option === "object" ? [option] : []));
     const names = new Map(
@@ -273,8 +284,8 @@ export class Filter extends recordOf({
     });
   }
 
-  get #chosenMembers(): string {
-    if (this.selectedOptions) return this.#summaryOfOptions(this.#namedOptions);
+  get #summary(): string {
+    if (this.selectedOptions) return this.#summaryOfOptions(this.#namedMembers);
     const { displayText, filterTreeFilter, members, type } = this;
     // Collections and formulas choose members that the server need not list.
     const isEmpty = !members?.length && type !== "collection" && !filterTreeFilter;
@@ -289,7 +300,7 @@ export class Filter extends recordOf({
   }
 }
 
-export type WholeFilter = Filter & { readonly passing: WholeChoice };
+export type WholeFilter = Filter & { readonly passing: WholeSelection };
 
 export function isWhole(filter: Filter): filter is WholeFilter {
   return filter.passing.isWhole;

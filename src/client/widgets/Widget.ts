@@ -1,14 +1,14 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
-import { readAmount, readList } from "../../shared/core/readers.ts";
+import { readList, readNumber } from "../../shared/core/readers.ts";
 import {
+  defineRecord,
   field,
   flag,
   json,
   list,
   object,
-  recordOf,
-  sentList,
-  sentObject,
+  rawList,
+  rawObject,
   text,
   unsaved,
 } from "../../shared/core/records.ts";
@@ -23,31 +23,31 @@ export interface WidgetContext {
 }
 
 /** A widget of the open dashboard, as the server last described it. */
-export class Widget extends recordOf({
+export class Widget extends defineRecord({
   id: field((given) => Number(given)),
   type: text(),
   title: text(),
   isLoaded: flag(),
   message: text(),
   properties: object<WidgetProperties>(),
-  context: sentObject<WidgetContext>(),
-  chart: sentObject<JsonObject>(),
-  grid: sentObject<JsonObject>(),
-  swapGrid: sentObject<JsonObject>(),
-  expandedGrid: sentObject<JsonObject>(),
-  rangeGrid: sentObject<JsonObject>(),
+  context: rawObject<WidgetContext>(),
+  chart: rawObject<JsonObject>(),
+  grid: rawObject<JsonObject>(),
+  swapGrid: rawObject<JsonObject>(),
+  expandedGrid: rawObject<JsonObject>(),
+  rangeGrid: rawObject<JsonObject>(),
   gridProperties: object<JsonObject>(),
   chartProperties: object<JsonObject>(),
   memberList: object<JsonObject>(),
   viewerPath: object<JsonObject>(),
   filters: list<JsonObject>(),
   breadcrumbFilters: list<JsonObject>(),
-  selectedBys: sentList<JsonObject>(),
+  selectedBys: rawList<JsonObject>(),
   /**
    * The widgets whose focused member this one follows. The server sends ids, or objects with ids (strict:
    * `writeValue`).
    */
-  linkedSourceWidgets: field(readList((given) => readAmount(isObject(given) ? given.id : given))),
+  linkedSourceWidgets: field(readList((given) => readNumber(isObject(given) ? given.id : given))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),
@@ -67,12 +67,12 @@ export class Widget extends recordOf({
   viewerSelectedMeasures: list<unknown>(),
   allowViewerMeasureSelection: json<boolean>(),
   isFocusControlledByAnyCollection: json<boolean>(),
-  geoData: sentObject<JsonObject>(),
+  geoData: rawObject<JsonObject>(),
   /** The page with which the designer draws the widget, or the reason why there is none. */
   customVisualizationHTML: json<string>(),
   customVisualizationMessage: json<string>(),
   tabs: list<JsonObject>(),
-  activeTab: field(readAmount),
+  activeTab: field(readNumber),
   /** The chart calculates its axis ticks itself. */
   forceTickCalculations: unsaved(flag()),
 }) {
@@ -87,7 +87,7 @@ export class Widget extends recordOf({
   }
 
   /** Shows the member that is focused in the other widget. */
-  follows({ id }: Widget): boolean {
+  isLinkedTo({ id }: Widget): boolean {
     return this.linkedSourceWidgets?.includes(id) ?? false;
   }
 
@@ -120,14 +120,14 @@ export class Widget extends recordOf({
   /** The member to drill into if the user has tapped none. */
   get memberToDrill(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
-    return objectIn(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
+    return objectOrUndefined(isKeyListOn ? context?.selectedKeyMember : memberList?.selectedMember);
   }
 
   /** The member that a single-member widget shows. */
-  get memberOnShow(): JsonObject | undefined {
+  get shownMember(): JsonObject | undefined {
     const { context, isKeyListOn, memberList } = this;
-    if (!isKeyListOn) return objectIn(context?.selectedMember);
-    return objectIn((memberList ?? context)?.selectedKeyMember);
+    if (!isKeyListOn) return objectOrUndefined(context?.selectedMember);
+    return objectOrUndefined((memberList ?? context)?.selectedKeyMember);
   }
 
   /** A copy of the settings for the chart, which may be changed. */
@@ -147,6 +147,6 @@ export class Widget extends recordOf({
   }
 }
 
-function objectIn(given: unknown): JsonObject | undefined {
+function objectOrUndefined(given: unknown): JsonObject | undefined {
   return isObject(given) ? given : undefined;
 }

@@ -1,4 +1,4 @@
-import type { Events } from "../../shared/core/Events.ts";
+import type { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { Messages } from "../../shared/ui/Messages.ts";
@@ -6,14 +6,14 @@ import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import type { User } from "../connection/User.ts";
-import type { ReadPlace } from "../data-grid/ReadPlaces.ts";
+import type { SavedScrollPosition } from "../data-grid/SavedScrollPositions.ts";
 import type { DateRanges } from "./DateRanges.ts";
 import type { Filter, WholeFilter } from "./Filter.ts";
-import type { MapSelection, MarkedPlace } from "./MapSelection.ts";
+import type { MapAnchor, MapSelection } from "./MapSelection.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { TappedMember } from "./TappedMember.ts";
 import type { Widget } from "./Widget.ts";
-import type { ParameterChange, Values, WidgetParameters } from "./WidgetParameters.ts";
+import type { ParameterChange, ParameterValues, WidgetParameters } from "./WidgetParameters.ts";
 
 /** Where a panel opens. */
 export type Anchor =
@@ -49,7 +49,7 @@ export type WidgetEvents = {
   /** The user marked dates on a chart, or removed a mark. */
   dateselection: [widget: Widget];
   /** The user marked an area on a map. */
-  mapselection: [widget: Widget, selection: MapSelection, anchor: MarkedPlace];
+  mapselection: [widget: Widget, selection: MapSelection, anchor: MapAnchor];
   /** The user drew a box around points of a scattergram. */
   areaselection: [widget: Widget, area: SelectedArea];
   /**
@@ -69,17 +69,17 @@ export interface WidgetUpdate extends ParameterChange {
   readonly undo?: RequestFields | undefined;
   readonly merge?: MergeOptions;
   /** Parameters for this request only. */
-  readonly once?: Values;
+  readonly once?: ParameterValues;
   /** The filters of the dashboard after the change. */
   readonly filters?: readonly Filter[];
   /** Filters whose members the server will choose. They are only known from its answer. */
-  readonly chosenAnew?: readonly Filter[];
+  readonly filtersChosenByServer?: readonly Filter[];
   /** Requests the figures of all members, regardless of the dashboard's filters. */
   readonly skipFilters?: boolean;
 }
 
 /** What the user can't do with widgets at the moment. */
-export interface Disabled {
+export interface DisabledActions {
   readonly drilling?: true;
   readonly search?: true;
   readonly dateChange?: true;
@@ -123,7 +123,7 @@ export interface WidgetHost {
   readonly dateRanges: DateRanges;
   readonly parameters: WidgetParameters;
   /** The scroll positions of grids, which are restored when the user goes back. */
-  readonly gridPlaces?: Map<string, ReadPlace>;
+  readonly gridPlaces?: Map<string, SavedScrollPosition>;
   readonly widgets: readonly Widget[];
   /** The filters of the whole dashboard. */
   readonly filters: readonly Filter[];
@@ -137,8 +137,8 @@ export interface WidgetHost {
   /** The contents of widgets don't scroll. */
   readonly isHeld?: boolean;
   /** What is not possible in any widget while something is selected in the dashboard. */
-  readonly disabled: Disabled;
-  readonly events: Events<WidgetEvents>;
+  readonly disabled: DisabledActions;
+  readonly events: EventEmitter<WidgetEvents>;
   /** Aborts when the dashboard closes. */
   readonly closed: AbortSignal;
   /**
@@ -154,7 +154,7 @@ export interface WidgetHost {
    * Returns the same filters with complete choices. Returns undefined if the server doesn't list all members,
    * about which the user has been told.
    */
-  findWhole(
+  loadWholeFilters(
     filters: readonly Filter[],
     widget?: Widget,
   ): Promise<readonly WholeFilter[] | undefined>;
@@ -163,5 +163,5 @@ export interface WidgetHost {
   /** Opens an address outside of the client, unless it would run a script. */
   openPage(address: string): void;
   /** Stores the current parameters in the browser's history, so that going back restores them. */
-  remember(): void;
+  saveToHistory(): void;
 }

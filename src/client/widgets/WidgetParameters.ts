@@ -1,5 +1,5 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
-import { readMoment } from "../../shared/core/readers.ts";
+import { readDateTime } from "../../shared/core/readers.ts";
 
 /**
  * The user's changes to a widget. The server doesn't store them between two requests, so each request of the
@@ -73,32 +73,32 @@ interface Sort {
 /** A step of a widget's drill path. The server replays all steps in order. */
 export type DownLevel = JsonObject;
 
-export type Values = Partial<Omit<WidgetParameter, "id">>;
+export type ParameterValues = Partial<Omit<WidgetParameter, "id">>;
 
 /** Changes to a widget's parameters. Undefined removes one. */
 export interface ParameterChange {
-  readonly parameters?: Values;
+  readonly parameters?: ParameterValues;
   /** The steps to add to the drill path. */
   readonly downLevel?: DownLevel | readonly DownLevel[] | undefined;
 }
 
 /** A change that applies at once, and is reverted if the server refuses it. */
 export interface PendingChange {
-  settle(): void;
-  takeBack(): void;
+  commit(): void;
+  revert(): void;
 }
 
-interface LoggedChange {
+interface RecordedChange {
   readonly widgetId: number;
   readonly apply: (entry: WidgetParameter) => WidgetParameter;
-  isSettled: boolean;
+  isCommitted: boolean;
 }
 
 /** The parameters of all widgets of the open dashboard. */
 export class WidgetParameters {
-  readonly #settled = new Map<number, WidgetParameter>();
+  readonly #committed = new Map<number, WidgetParameter>();
   /** The changes in order, from the oldest one that may still be reverted. */
-  #changes: readonly LoggedChange[] = [];
+  #changes: readonly RecordedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
   /** The time of the last step. */
   #time = 0;
@@ -107,34 +107,40 @@ export class WidgetParameters {
     entries: Iterable<WidgetParameter> = [],
     modeOf: (widgetId: number) => string | undefined = () => undefined,
   ) {
-    for (const entry of entries) this.#settled.set(entry.id, entry);
+    for (const entry of entries) this.#committed.set(entry.id, entry);
     const steps = this.toList().flatMap(({ downLevels = [] }) => downLevels);
-    const times = steps.map((step) => readMoment(step.applyDownlevelTime)?.getTime() ?? 0);
+    const times = steps.map((step) => readDateTime(step.applyDownlevelTime)?.getTime() ?? 0);
     // The device's clock may have been set back since, but new steps must be later.
     this.#time = Math.max(0, ...times);
     this.#modeOf = modeOf;
   }
 
-  getWidgetParameter<Name extends keyof Values>(widgetId: number, name: Name): Values[Name] {
-    return this.#entryOf(widgetId)[name];
-  }
-
-  updateWidgetParameter<Name extends keyof Values>(
+  getWidgetParameter<Name extends keyof ParameterValues>(
     widgetId: number,
     name: Name,
-    value: Values[Name],
+  ): ParameterValues[Name] {
+    return this.#parametersOf(widgetId)[name];
+  }
+
+  updateWidgetParameter<Name extends keyof ParameterValues>(
+    widgetId: number,
+    name: Name,
+    value: ParameterValues[Name],
   ): void {
-    this.begin(widgetId, { parameters: { [name]: value } }).settle();
+    this.beginChange(widgetId, { parameters: { [name]: value } }).commit();
   }
 
   applyDownlevel(widgetId: number, downLevel: DownLevel): void {
-    this.begin(widgetId, { downLevel }).settle();
+    this.beginChange(widgetId, { downLevel }).commit();
   }
 
   /** Changes a widget's parameters. Call `settle` or `takeBack` when the server has answered. */
-  begin(widgetId: number, { parameters = {}, downLevel = [] }: ParameterChange): PendingChange {
-    const steps = [downLevel].flat().map((step) => this.#stamp(widgetId, step));
-    return this.#log(widgetId, (entry) => {
+  beginChange(
+    widgetId: number,
+    { parameters = {}, downLevel = [] }: ParameterChange,
+  ): PendingChange {
+    const steps = [downLevel].flat().map((step) => this.#addTimestamp(widgetId, step));
+    return this.#recordChange(widgetId, (entry) => {
       const changed = { ...entry, ...parameters };
       if (steps.length === 0) return changed;
       return { ...changed, downLevels: [...(changed.downLevels ?? []), ...steps] };
@@ -146,28 +152,28 @@ export class WidgetParameters {
     widgetId: number,
     rewrite: (step: DownLevel) => readonly DownLevel[],
   ): PendingChange {
-    return this.#log(widgetId, (entry) => ({
+    return this.#recordChange(widgetId, (entry) => ({
       ...entry,
       downLevels: entry.downLevels?.flatMap(rewrite),
     }));
   }
 
   /** Writes all anew, with what is still to be settled. */
-  rewrite(write: LoggedChange["apply"]): void {
-    for (const { id } of this.toList()) this.#log(id, write).settle();
+  rewrite(write: RecordedChange["apply"]): void {
+    for (const { id } of this.toList()) this.#recordChange(id, write).commit();
   }
 
-  #log(widgetId: number, apply: LoggedChange["apply"]): PendingChange {
-    const change: LoggedChange = { widgetId, apply, isSettled: false };
+  #recordChange(widgetId: number, apply: RecordedChange["apply"]): PendingChange {
+    const change: RecordedChange = { widgetId, apply, isCommitted: false };
     this.#changes = [...this.#changes, change];
     return {
-      settle: () => {
-        change.isSettled = true;
-        this.#fold();
+      commit: () => {
+        change.isCommitted = true;
+        this.#mergeCommitted();
       },
-      takeBack: () => {
+      revert: () => {
         this.#changes = this.#changes.filter((other) => other !== change);
-        this.#fold();
+        this.#mergeCommitted();
       },
     };
   }
@@ -175,30 +181,33 @@ export class WidgetParameters {
   /** Sorted by the ids of the widgets, as requests send them. */
   toList(): readonly WidgetParameter[] {
     const ids = new Set([
-      ...this.#settled.keys(),
+      ...this.#committed.keys(),
       ...this.#changes.map(({ widgetId }) => widgetId),
     ]);
-    return [...ids].sort((one, other) => one - other).map((id) => this.#entryOf(id));
+    return [...ids].sort((one, other) => one - other).map((id) => this.#parametersOf(id));
   }
 
   /** Like `toList`, but without pending changes. */
-  get settled(): readonly WidgetParameter[] {
-    const changes = this.#changes.filter(({ isSettled }) => isSettled);
-    return this.toList().map(({ id }) => this.#entryOf(id, changes));
+  get committed(): readonly WidgetParameter[] {
+    const changes = this.#changes.filter(({ isCommitted }) => isCommitted);
+    return this.toList().map(({ id }) => this.#parametersOf(id, changes));
   }
 
-  #entryOf(widgetId: number, changes = this.#changes): WidgetParameter {
+  #parametersOf(widgetId: number, changes = this.#changes): WidgetParameter {
     return changes
       .filter((change) => change.widgetId === widgetId)
-      .reduce((entry, { apply }) => apply(entry), this.#settled.get(widgetId) ?? { id: widgetId });
+      .reduce(
+        (entry, { apply }) => apply(entry),
+        this.#committed.get(widgetId) ?? { id: widgetId },
+      );
   }
 
   /** Merges the oldest changes that can no longer be reverted. */
-  #fold(): void {
-    const firstPending = this.#changes.findIndex(({ isSettled }) => !isSettled);
+  #mergeCommitted(): void {
+    const firstPending = this.#changes.findIndex(({ isCommitted }) => !isCommitted);
     const count = firstPending < 0 ? this.#changes.length : firstPending;
     for (const { widgetId, apply } of this.#changes.slice(0, count)) {
-      this.#settled.set(widgetId, apply(this.#settled.get(widgetId) ?? { id: widgetId }));
+      this.#committed.set(widgetId, apply(this.#committed.get(widgetId) ?? { id: widgetId }));
     }
     this.#changes = this.#changes.slice(count);
   }
@@ -209,7 +218,7 @@ export class WidgetParameters {
     return new Date(this.#time).toISOString();
   }
 
-  #stamp(widgetId: number, downLevel: DownLevel): DownLevel {
+  #addTimestamp(widgetId: number, downLevel: DownLevel): DownLevel {
     const widgetMode = downLevel.isUplevel ? undefined : this.#modeOf(widgetId);
     return {
       ...downLevel,

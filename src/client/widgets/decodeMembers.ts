@@ -1,4 +1,4 @@
-import { decodeBase64 } from "../../shared/core/base64.ts";
+import { decodeHostCode } from "../../shared/core/base64.ts";
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { type Filter, type FilterMember, readMembers } from "./Filter.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
@@ -14,7 +14,7 @@ export function decodeMembers(
   return members.map((member) =>
     typeof member.value !== "string" || sent.has(member.value)
       ? member
-      : { ...member, value: decodeBase64(member.value) },
+      : { ...member, value: decodeHostCode(member.value) },
   );
 }
 
@@ -28,7 +28,7 @@ export function decodeFilters(
   filters: readonly Filter[],
 ): JsonObject {
   if (!Array.isArray(answer.filters)) return answer;
-  const chosen = filters.flatMap((filter) => filter.chosen.map(({ value }) => value));
+  const chosen = filters.flatMap((filter) => filter.chosenMembers.map(({ value }) => value));
   const sent = new Set([...chosen, ...steps.flatMap(codesIn)]);
   const decode = (item: JsonObject) => {
     const members = item.type === "filterWidget" && readMembers(item.members);

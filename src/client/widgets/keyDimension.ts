@@ -1,11 +1,11 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
 import {
   type Reader,
-  readAmount,
-  readFlag,
+  readBoolean,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { Features } from "../connection/Features.ts";
 import type { DownLevel } from "./WidgetParameters.ts";
@@ -30,33 +30,33 @@ export interface KeyDimension {
 }
 
 export const keyDimensionReaders = {
-  keyId: readAmount,
-  dimId: readAmount,
+  keyId: readNumber,
+  dimId: readNumber,
   keyName: readText,
   dimName: readText,
   keyDescription: readText,
   dimensionDescription: readText,
-  displayText: readWord,
+  displayText: readTextOrNumber,
   collectionId: readText,
-  isExpanded: readFlag,
+  isExpanded: readBoolean,
   byType: readText,
 };
 
 export const readKeyDimension: Reader<KeyDimension> = readObject<KeyDimension>(keyDimensionReaders);
 
 /** Identifies a key and dimension, whatever their format. */
-export function keyTextOf(given: object): string {
-  const { keyId, dimId, dimensionId = dimId } = named(toObject(given));
-  return `${keyId} ${readAmount(dimensionId) ?? -1}`;
+export function keyDimensionIdOf(given: object): string {
+  const { keyId, dimId, dimensionId = dimId } = unwrapKeyDimension(toObject(given));
+  return `${keyId} ${readNumber(dimensionId) ?? -1}`;
 }
 
 /** The format for steps that change how a path continues. */
-export function nameKeyDimension({ keyName, dimName }: KeyDimension): DownLevel {
+export function pathStepFields({ keyName, dimName }: KeyDimension): DownLevel {
   return { keyName, dimensionName: dimName };
 }
 
 /** The format for steps that change the grouping of a widget. */
-export function describeKeyDimension(by: KeyDimension, features: Features): DownLevel {
+export function groupingStepFields(by: KeyDimension, features: Features): DownLevel {
   const { keyId, keyName, dimId: dimensionId, dimName: dimensionName } = by;
   // Servers without this feature identify the dimension by its name.
   if (!features.hasFeature("downlevelParamSupportsKeyDim")) {
@@ -72,17 +72,17 @@ export function describeKeyDimension(by: KeyDimension, features: Features): Down
       dimensionDescription,
       keyDescription,
       isExpanded,
-      ...collectionOf(by),
+      ...collectionIdField(by),
     },
   };
 }
 
 /** The id of the collection that limits the members, if there is one. */
-export function collectionOf({ collectionId }: KeyDimension = {}): { collectionId?: string } {
+export function collectionIdField({ collectionId }: KeyDimension = {}): { collectionId?: string } {
   return collectionId === undefined ? {} : { collectionId };
 }
 
 /** Steps have it under one of two names, or directly. */
-function named(given: JsonObject): JsonObject {
+function unwrapKeyDimension(given: JsonObject): JsonObject {
   return [given.keyDim, given.keyDimension].find(isObject) ?? given;
 }

@@ -1,10 +1,10 @@
 import { isObject, type JsonObject, toObject, withoutNulls } from "../../shared/core/json.ts";
 import type { MapOf } from "../../shared/core/readers.ts";
-import { hasOtherDates, isTold, newsIn } from "./news.ts";
+import { classifyAnswer, hasField, haveDatesChanged } from "./news.ts";
 import { Widget, type WidgetContext } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 import type { WidgetProperties } from "./WidgetProperties.ts";
-import { typeOf } from "./widgetTypes.ts";
+import { widgetTypeOf } from "./widgetTypes.ts";
 
 export interface MergeOptions {
   /** Keeps the client's expanded rows. The answer only adds rows that were missing. */
@@ -23,27 +23,27 @@ type Answer = { [name: string]: unknown };
 const GRIDS = ["grid", "swapGrid", "expandedGrid"];
 
 /** The fields of a pair exclude each other: when one is sent, the other no longer applies. */
-const PAIRS = [
+const EXCLUSIVE_FIELDS = [
   ["grid", "swapGrid"],
   ["customVisualizationHTML", "customVisualizationMessage"],
 ];
 
 /** By the mode of a widget: the fields with the figures of the other mode. */
-const OTHER_FORM: MapOf<readonly string[]> = {
+const FIELDS_OF_OTHER_MODE: MapOf<readonly string[]> = {
   chart: ["grid", "swapGrid"],
   grid: ["chart", "geoData"],
 };
 
-const BOTH_FORMS = Object.values(OTHER_FORM).flat();
+const FIELDS_OF_BOTH_MODES = Object.values(FIELDS_OF_OTHER_MODE).flat();
 
 /** Parts of the context that are replaced as a whole, not merged. */
-const WHOLE_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
+const REPLACED_IN_CONTEXT = ["selectedFirstBy", "selectedSecondBy", "crossBy", "parameters"];
 
 const EXPANSIONS = ["expandedHostCodes", "expandedMembers"] as const;
 
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSelection(answer.chart) });
-  widget.isLoaded = newsIn(answer, widget) === "figures";
+  widget.isLoaded = classifyAnswer(answer, widget) === "figures";
   // Before the figures have loaded, the server may send the designer's mode, not the user's.
   const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
   if (mode) widget.properties = { ...widget.properties, mode };
@@ -55,7 +55,7 @@ export function createWidget(answer: JsonObject, parameters: WidgetParameters): 
 }
 
 /** The position of a widget and the look of its cell. They stay when the widget changes its type. */
-const OF_THE_PLACE = [
+const PLACE_FIELDS = [
   "layoutConfig",
   "zIndex",
   "showBorder",
@@ -67,7 +67,7 @@ const OF_THE_PLACE = [
  * Merges an answer into a widget's record, and returns it. A widget that has changed its type gets a new
  * record.
  */
-export function takeAnswer(
+export function applyAnswer(
   widget: Widget,
   answer: JsonObject,
   parameters: WidgetParameters,
@@ -75,7 +75,7 @@ export function takeAnswer(
 ): Widget {
   if (answer.type && answer.type !== widget.type) {
     const properties = {
-      ...placeIn(widget.properties ?? {}),
+      ...pickPlaceFields(widget.properties ?? {}),
       ...withoutNulls(toObject(answer.properties)),
     };
     return createWidget({ ...answer, properties }, parameters);
@@ -84,8 +84,8 @@ export function takeAnswer(
   return widget;
 }
 
-function placeIn(properties: WidgetProperties): WidgetProperties {
-  const kept = OF_THE_PLACE.filter((name) => name in properties);
+function pickPlaceFields(properties: WidgetProperties): WidgetProperties {
+  const kept = PLACE_FIELDS.filter((name) => name in properties);
   return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
@@ -97,7 +97,7 @@ export function mergeAnswer(
   options: MergeOptions = {},
 ): void {
   const answer = withoutNulls(given);
-  const grid = GRIDS.find((name) => isTold(answer, name));
+  const grid = GRIDS.find((name) => hasField(answer, name));
   const ignored: readonly string[] = [
     "id",
     "type",
@@ -109,8 +109,8 @@ export function mergeAnswer(
   );
   const message = messageAfter(widget, answer, options);
   const taken: Answer = {
-    ...listEnded(told),
-    ...listOver(widget, told, options),
+    ...clearedFields(told),
+    ...outdatedFields(widget, told, options),
     ...told,
     message,
   };
@@ -128,15 +128,17 @@ export function mergeAnswer(
   for (const name of EXPANSIONS) {
     if (name in taken) parameters.updateWidgetParameter(widget.id, name, toList(taken[name]));
   }
-  widget.merge({ ...taken, ...uncover(widget, answer, options) });
+  widget.merge({ ...taken, ...fieldsOfHiddenMode(widget, answer, options) });
 }
 
 /**
  * The fields that an answer clears without containing them. With a new list of members,
  * `isFocusControlledByAnyCollection` may be missing if it is false (strict: `silent`).
  */
-function listEnded(told: Answer): Answer {
-  const names = PAIRS.filter((pair) => pair.some((name) => told[name] !== undefined)).flat();
+function clearedFields(told: Answer): Answer {
+  const names = EXCLUSIVE_FIELDS.filter((pair) =>
+    pair.some((name) => told[name] !== undefined),
+  ).flat();
   if (told.memberList) names.push("isFocusControlledByAnyCollection");
   return Object.fromEntries(names.map((name) => [name, undefined]));
 }
@@ -145,28 +147,33 @@ function listEnded(told: Answer): Answer {
  * When the dates change, the figures of the other mode are outdated. A server that has just loaded newer
  * figures doesn't always say so.
  */
-function listOver(
+function outdatedFields(
   { tooltipData }: Widget,
   told: Answer,
   { keepExpansions, useLocalMode }: MergeOptions,
 ): Answer {
-  const isShown = BOTH_FORMS.some((form) => told[form]) && !keepExpansions && !useLocalMode;
-  if (!isShown || !hasOtherDates(tooltipData, told.tooltipData)) return {};
-  return Object.fromEntries(BOTH_FORMS.map((form) => [form, undefined]));
+  const isShown =
+    FIELDS_OF_BOTH_MODES.some((form) => told[form]) && !keepExpansions && !useLocalMode;
+  if (!isShown || !haveDatesChanged(tooltipData, told.tooltipData)) return {};
+  return Object.fromEntries(FIELDS_OF_BOTH_MODES.map((form) => [form, undefined]));
 }
 
 /** A message replaces the data until an answer contains new data, or clears the message. */
 function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions): unknown {
-  return newsIn(answer, widget, options) === "name" ? widget.message : answer.message;
+  return classifyAnswer(answer, widget, options) === "name" ? widget.message : answer.message;
 }
 
 /**
  * A message about the mode that is not shown doesn't hide the visible figures, but clears those of the other
  * mode.
  */
-function uncover(widget: Widget, answer: Answer, { useLocalMode }: MergeOptions): Answer {
+function fieldsOfHiddenMode(
+  widget: Widget,
+  answer: Answer,
+  { useLocalMode }: MergeOptions,
+): Answer {
   const { isLoaded, message, properties } = widget;
-  const hidden = OTHER_FORM[properties?.mode ?? ""];
+  const hidden = FIELDS_OF_OTHER_MODE[properties?.mode ?? ""];
   if (!useLocalMode || !answer.message || !isLoaded || !hidden) return {};
   return { message, ...Object.fromEntries(hidden.map((name) => [name, answer[name]])) };
 }
@@ -200,10 +207,10 @@ function mergeProperties(widget: Widget, answer: Answer, options: MergeOptions):
     !options.useLocalMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || given.mode === "other");
   // A widget that shows a map may come without a mode (strict: `leaveOutMode`).
-  const usual = options.useLocalMode && typeOf(widget).isMap ? "chart" : undefined;
+  const usual = options.useLocalMode && widgetTypeOf(widget).isMap ? "chart" : undefined;
   const { mode = usual, widgetContent: { isPinned } = {} } = current;
   return {
-    ...(kind === "button" ? { ...current, filtersAreApplied: false } : placeIn(current)),
+    ...(kind === "button" ? { ...current, filtersAreApplied: false } : pickPlaceFields(current)),
     ...given,
     ...(!options.isGoto && { disableFocusHighlighting: true }),
     ...(mode && !(knowsMode && given.mode) && { mode }),
@@ -219,7 +226,7 @@ function mergeContext(
   if (!current) return told;
   // With single rows, null may just mean "not sent" (strict: `hasNulls`).
   const given = keepExpansions ? withoutNulls(told) : told;
-  const whole = WHOLE_IN_CONTEXT.filter((name) => given[name] !== undefined);
+  const whole = REPLACED_IN_CONTEXT.filter((name) => given[name] !== undefined);
   // With a new grouping, servers need not send that it is no key list (strict: `silent`).
   const isPlain = given.selectedFirstBy !== undefined && !given.keyList;
   return {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { JsonObject } from "../../shared/core/json.ts";
-import { type News, newsIn } from "./news.ts";
+import { type AnswerContent, classifyAnswer } from "./news.ts";
 import { Widget } from "./Widget.ts";
 
 const chart = { series: [] };
@@ -8,7 +8,7 @@ const swapGrid = { records: [] };
 const turned = { properties: { mode: "grid" } };
 
 /** The parts of an answer, and what they mean for a widget with a chart or the given one. */
-test.each<[string, JsonObject, News, JsonObject?]>([
+test.each<[string, JsonObject, AnswerContent, JsonObject?]>([
   ["its chart", { chart }, "figures"],
   ["its rows", { grid: null, swapGrid }, "figures", turned],
   ["its map", { geoData: {} }, "figures", { type: "geoWidget" }],
@@ -28,10 +28,12 @@ test.each<[string, JsonObject, News, JsonObject?]>([
   ["how its rows would stand", { swapGrid: { rows: {} } }, "name", turned],
   ["a comparison of dates", { rangeGrid: { records: [] } }, "name"],
 ])("an answer that tells of a widget %s", (_, answer, news, widget) => {
-  expect(newsIn(answer, new Widget({ type: "trend", ...widget }))).toBe(news);
+  expect(classifyAnswer(answer, new Widget({ type: "trend", ...widget }))).toBe(news);
 });
 
 test("more rows of a grid say nothing of all others, however whole they look", () => {
   const answer = { isLoaded: true, expandedGrid: {}, swapGrid };
-  expect(newsIn(answer, new Widget({ type: "trend" }), { keepExpansions: true })).toBe("rows");
+  expect(classifyAnswer(answer, new Widget({ type: "trend" }), { keepExpansions: true })).toBe(
+    "rows",
+  );
 });

@@ -2,10 +2,10 @@ import { compareStructural } from "mobx";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { MergeOptions } from "./mergeAnswer.ts";
 import type { Widget } from "./Widget.ts";
-import { typeOf } from "./widgetTypes.ts";
+import { widgetTypeOf } from "./widgetTypes.ts";
 
 /** What an answer contains about a widget. */
-export type News =
+export type AnswerContent =
   /** Everything that the widget shows, which may be nothing. */
   | "figures"
   /** More rows of its grid, and nothing about the others. */
@@ -15,31 +15,31 @@ export type News =
   /** The title, and perhaps other things around the figures. */
   | "name";
 
-const FIGURES = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
+const FIGURE_FIELDS = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
 
 /** The fields that hold the content of a widget, each in another format. */
-const FORMS = [...FIGURES, "customVisualizationMessage", "message"];
+const CONTENT_FIELDS = [...FIGURE_FIELDS, "customVisualizationMessage", "message"];
 
 /** Fields that are only valid together with the content. */
-const BESIDE = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
+const DEPENDENT_FIELDS = ["expandedGrid", "rangeGrid", "chartDirty", "gridDirty"];
 
 /** All knowledge about how servers describe widgets is here. */
-export function newsIn(
+export function classifyAnswer(
   answer: JsonObject,
   { kind, properties }: Pick<Widget, "kind" | "properties">,
   { keepExpansions }: MergeOptions = {},
-): News {
+): AnswerContent {
   const { chartDirty, gridDirty, isLoaded } = answer;
   const mode = toObject(answer.properties).mode ?? properties?.mode;
   const isDirty = (mode === "grid" ? gridDirty : chartDirty) === true;
   if (keepExpansions) return "rows";
-  if (FORMS.some((form) => isTold(answer, form))) return "figures";
+  if (CONTENT_FIELDS.some((form) => hasField(answer, form))) return "figures";
   if (isLoaded === false || isDirty) return "outdated";
-  return isLoaded === true || typeOf({ kind }).isSelfContained ? "figures" : "name";
+  return isLoaded === true || widgetTypeOf({ kind }).isSelfContained ? "figures" : "name";
 }
 
 /** Whether an answer contains this field. */
-export function isTold(answer: JsonObject, form: string): boolean {
+export function hasField(answer: JsonObject, form: string): boolean {
   // A `swapGrid` without records has only settings.
   const given = form === "swapGrid" ? toObject(answer.swapGrid).records : answer[form];
   const isEmpty = form === "message" && given === "";
@@ -48,18 +48,18 @@ export function isTold(answer: JsonObject, form: string): boolean {
 
 /** Whether the widget has figures, not just a message that explains why there are none. */
 export function hasFigures(widget: JsonObject): boolean {
-  return FIGURES.some((form) => isTold(widget, form));
+  return FIGURE_FIELDS.some((form) => hasField(widget, form));
 }
 
 /** Removes outdated figures from a widget and keeps the rest. */
 export function withoutFigures<W extends JsonObject>(widget: W): W {
-  const over = [...FORMS, ...BESIDE];
+  const over = [...CONTENT_FIELDS, ...DEPENDENT_FIELDS];
   const kept = Object.entries(widget).filter(([name]) => !over.includes(name));
   return Object.fromEntries(kept) as W;
 }
 
 /** Whether the dates of the figures have changed, as far as both are known. */
-export function hasOtherDates(before: unknown, tooltipData: unknown): boolean {
+export function haveDatesChanged(before: unknown, tooltipData: unknown): boolean {
   const [known, told] = [before, tooltipData].map((each) => toObject(each).dateRanges);
   return Array.isArray(known) && Array.isArray(told) && !compareStructural(known, told);
 }

@@ -1,10 +1,10 @@
-import { keyTextOf } from "./keyDimension.ts";
+import { keyDimensionIdOf } from "./keyDimension.ts";
 import type { Widget } from "./Widget.ts";
 import type { WidgetParameters } from "./WidgetParameters.ts";
 
 /** Pinned members are stored by the grouping of their widget. */
 export function pinKeyOf({ firstBy }: Widget): string {
-  return keyTextOf(firstBy ?? {});
+  return keyDimensionIdOf(firstBy ?? {});
 }
 
 /** Returns host codes. */

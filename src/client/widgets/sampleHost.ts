@@ -1,4 +1,4 @@
-import { Events } from "../../shared/core/Events.ts";
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type { Texts } from "../../shared/text/texts.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
 import { Features } from "../connection/Features.ts";
@@ -37,14 +37,14 @@ export function sampleHost(
       return this.isOffline;
     },
     disabled: {},
-    events: new Events<WidgetEvents>(),
+    events: new EventEmitter<WidgetEvents>(),
     closed: new AbortController().signal,
-    contentOf: (widget, kind) => contents.of(widget, kind),
+    contentOf: (widget, kind) => contents.getOrCreate(widget, kind),
     update: async () => false,
-    findWhole: async (filters) => filters.filter(isWhole),
+    loadWholeFilters: async (filters) => filters.filter(isWhole),
     openDashboard: () => undefined,
     openPage: () => undefined,
-    remember: () => undefined,
+    saveToHistory: () => undefined,
     ...more,
   };
   const contents = new ContentStates(host);

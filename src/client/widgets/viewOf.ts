@@ -1,6 +1,6 @@
-import { isTold } from "./news.ts";
+import { hasField } from "./news.ts";
 import type { Widget } from "./Widget.ts";
-import { typeOf } from "./widgetTypes.ts";
+import { widgetTypeOf } from "./widgetTypes.ts";
 
 /**
  * What a widget shows: a view from the table of views, the server's message, or the widget's type and title
@@ -8,7 +8,7 @@ import { typeOf } from "./widgetTypes.ts";
  */
 export function viewOf(widget: Widget): { view: string } | "message" | "overview" {
   const { kind, message, properties, chart, geoData } = widget;
-  const { isMap, isSelfContained } = typeOf(widget);
+  const { isMap, isSelfContained } = widgetTypeOf(widget);
   const hasCustomView = isCustomViewAvailable(widget);
   if (hasCustomView && isCustomViewOn(widget)) return { view: CUSTOM_VIEW };
   if (message !== "") return "message";
@@ -21,7 +21,7 @@ export function viewOf(widget: Widget): { view: string } | "message" | "overview
 }
 
 export function hasGrid({ grid, swapGrid }: Widget): boolean {
-  return ["grid", "swapGrid"].some((form) => isTold({ grid, swapGrid }, form));
+  return ["grid", "swapGrid"].some((form) => hasField({ grid, swapGrid }, form));
 }
 
 /** The name of its view in the table, beside the widget types. */

@@ -27,6 +27,6 @@ const types: { readonly [kind: string]: WidgetType } = {
 };
 const other: WidgetType = {};
 
-export function typeOf({ kind }: Pick<Widget, "kind">): WidgetType {
+export function widgetTypeOf({ kind }: Pick<Widget, "kind">): WidgetType {
   return (Object.hasOwn(types, kind) && types[kind]) || other;
 }

@@ -1,8 +1,8 @@
 import { toObjects } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readWord } from "../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { extras, requestExtra } from "../host/extras.ts";
+import { optionalAddresses, requestOptional } from "../host/optionalAddresses.ts";
 import { Exchange } from "../window/Exchange.ts";
 import {
   type BenchmarkedFilter,
@@ -16,7 +16,7 @@ type CohortGroup = Option<number | string>;
 /** The state of the dialog. The filter itself is only changed by `apply`. */
 export class Benchmarking {
   filter: BenchmarkedFilter;
-  readonly exchange = new Exchange((signal) => this.#readGroups(signal));
+  readonly exchange = new Exchange((signal) => this.#loadCohortGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
   groups: readonly CohortGroup[] = [];
@@ -59,12 +59,12 @@ export class Benchmarking {
     return this.filter;
   }
 
-  async #readGroups(signal: AbortSignal): Promise<void> {
+  async #loadCohortGroups(signal: AbortSignal): Promise<void> {
     const { keyId, dimId } = this.filter;
-    const answer = await requestExtra(extras.cohorts(keyId, dimId ?? -1), { signal });
+    const answer = await requestOptional(optionalAddresses.cohorts(keyId, dimId ?? -1), { signal });
     this.groups = toObjects(answer).map(({ id, name }) => ({
       value: id as number | string,
-      label: readWord(name) ?? "",
+      label: readTextOrNumber(name) ?? "",
     }));
     const saved = this.groups.find(({ value }) => String(value) === String(this.group?.value));
     this.group = saved ?? this.groups[0] ?? null;

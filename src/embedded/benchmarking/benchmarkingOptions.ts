@@ -36,7 +36,7 @@ export function readBenchmarkingOptions({ benchmarkingOptions }: BenchmarkedFilt
  * Returns everything that the dialog shows about a filter. The first values are those that it saves, in the
  * order of its `draft`. They are copies, because the page may modify its own object.
  */
-export function describeBenchmarked(filter: BenchmarkedFilter): readonly unknown[] {
+export function listBenchmarkingValues(filter: BenchmarkedFilter): readonly unknown[] {
   const { type, cohortOption, group } = readBenchmarkingOptions(filter);
   const { keyId, dimId, name, widgetId, dateSetupId } = filter;
   const place = `${widgetId ?? ""} ${dateSetupId ?? ""}`;

@@ -18,7 +18,7 @@ const line = "1px solid color-mix(in srgb, currentColor 40%, transparent)";
  * Makes the search panel look like the dialog. The editor is in a shadow tree, so it only gets inherited
  * styles.
  */
-const looks = EditorView.theme({
+const editorTheme = EditorView.theme({
   ".cm-panel.cm-search": { padding: "6px", font: "inherit", "& label": { fontSize: "inherit" } },
   ".cm-textfield": { padding: "3px 6px", border: line, borderRadius: "3px", font: "inherit" },
   ".cm-button": {
@@ -48,9 +48,9 @@ export function CodeEditor({ content, onChange }: Props) {
         basicSetup,
         html(),
         EditorView.lineWrapping,
-        looks,
+        editorTheme,
         EditorView.contentAttributes.of({ "aria-label": texts.CONTENT_CODE }),
-        EditorState.phrases.of(translate(texts)),
+        EditorState.phrases.of(translatePhrases(texts)),
         EditorView.updateListener.of(({ docChanged, state }) => {
           // If all changes were undone, report the original text, because the editor has changed its line
           // ends.
@@ -65,7 +65,7 @@ export function CodeEditor({ content, onChange }: Props) {
 }
 
 /** Returns translations of the package's own texts, by their English originals. */
-function translate(texts: EmbeddedTexts): Readonly<Record<string, string>> {
+function translatePhrases(texts: EmbeddedTexts): Readonly<Record<string, string>> {
   return {
     Find: texts.CODE_FIND,
     Replace: texts.CODE_REPLACE_WITH,

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { PlainTextContentView } from "../controls/PlainTextContentView.tsx";
-import { later } from "../window/later.tsx";
+import { lazyView } from "../window/lazyView.tsx";
 import "./content-editor.css";
 
 export type ContentMode = "edit" | "view" | "code" | "viewplaintext";
@@ -14,8 +14,8 @@ type Props = {
 };
 
 // Both editors are large, so they are only loaded when they are needed.
-const TextEditor = later(() => import("./RichTextEditor.tsx"), "RichTextEditor");
-const MarkupEditor = later(() => import("./CodeEditor.tsx"), "CodeEditor");
+const TextEditor = lazyView(() => import("./RichTextEditor.tsx"), "RichTextEditor");
+const MarkupEditor = lazyView(() => import("./CodeEditor.tsx"), "CodeEditor");
 
 /** Shows the content of a widget in one of four modes. In two of them, the user can edit it. */
 export function ContentEditor({ initialContent = "", onContentChanged, currentMode }: Props) {

@@ -6,7 +6,7 @@ import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
 import { Exchange } from "../window/Exchange.ts";
 import { ContentEditor, type ContentMode } from "./ContentEditor.tsx";
-import { withWholePictures } from "./drawPicture.ts";
+import { embedBlobImages } from "./imageToDataUrl.ts";
 
 type Props = {
   hostContainer: HostWindow;
@@ -32,7 +32,7 @@ export function ContentEditorDialog({ hostContainer, content = "", onSave }: Pro
     return wrong != null;
   };
   const save = async () =>
-    !leadToMistake() && exchange.save(async () => onSave(await withWholePictures(written)));
+    !leadToMistake() && exchange.save(async () => onSave(await embedBlobImages(written)));
   const modes = toOptions<ContentMode>(texts, {
     edit: "EDIT_CONTENT_TEXT",
     code: "EDIT_CONTENT_CODE",

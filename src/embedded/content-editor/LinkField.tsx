@@ -1,7 +1,7 @@
 import type { ChainedCommands, Editor } from "@tiptap/react";
 import { type FocusEvent, type MouseEvent, useId, useState } from "react";
 import { flushSync } from "react-dom";
-import { bareAddress, isSafeLink } from "../../shared/core/links.ts";
+import { cleanAddress, isSafeLink } from "../../shared/core/links.ts";
 import { Button } from "../controls/Button.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -16,7 +16,7 @@ export function LinkField({ editor, onDone }: Props) {
   const texts = useEmbeddedTexts();
   const [present] = useState(() => String(editor.getAttributes("link").href ?? ""));
   const [typed, setTyped] = useState(present);
-  const address = typed === present ? present : readAddress(typed);
+  const address = typed === present ? present : parseLinkAddress(typed);
   const isWrong = address === undefined;
   const reasonId = useId();
   /** Removes the field before the focus moves. Otherwise, `leave` would set the link. */
@@ -25,7 +25,7 @@ export function LinkField({ editor, onDone }: Props) {
     if (isWrong) return;
     close();
     const hasWords = present !== "" || !editor.state.selection.empty;
-    if (address !== present) link(editor.chain(), address, hasWords);
+    if (address !== present) applyLink(editor.chain(), address, hasWords);
   };
   const setAndGoBack = () => {
     if (isWrong) return;
@@ -87,7 +87,7 @@ function keepFocus(event: MouseEvent): void {
 }
 
 /** Sets the link, or removes it if the address is empty. */
-function link(chain: ChainedCommands, address: string, hasWords: boolean): void {
+function applyLink(chain: ChainedCommands, address: string, hasWords: boolean): void {
   chain.extendMarkRange("link");
   if (address === "") chain.unsetLink();
   else if (hasWords) chain.setLink({ href: address });
@@ -100,8 +100,8 @@ function link(chain: ChainedCommands, address: string, hasWords: boolean): void 
 }
 
 /** Returns undefined if the address is invalid. Adds "https://" if the user has left it out. */
-function readAddress(written: string): string | undefined {
-  const address = bareAddress(written);
+function parseLinkAddress(written: string): string | undefined {
+  const address = cleanAddress(written);
   if (address === "" || isSafeLink(address)) return address;
   const whole = `https://${address}`;
   const isBare = /^[^\s/@:]+(:\d+)?(\/\S*)?$/.test(address);

@@ -5,14 +5,14 @@ import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { useDialog } from "../window/DialogFrame.tsx";
-import { withoutLastBreaks } from "./lastBreaks.ts";
-import { lostMarkup } from "./lostMarkup.ts";
+import { cleanEditorMarkup } from "./cleanEditorMarkup.ts";
+import { cleanPastedMarkup } from "./cleanPastedMarkup.ts";
+import { removeTrailingBreaks } from "./lastBreaks.ts";
+import { listLostMarkup } from "./listLostMarkup.ts";
+import { normalizeMarkup } from "./normalizeMarkup.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
-import { readMarkup } from "./readMarkup.ts";
-import { readPasted } from "./readPasted.ts";
 import { readPlainText } from "./readPlainText.ts";
 import { guardChanges, richTextExtensions } from "./richTextExtensions.ts";
-import { writeMarkup } from "./writeMarkup.ts";
 import { writePlainText } from "./writePlainText.ts";
 import "./rich-text-editor.css";
 
@@ -31,7 +31,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const texts = useEmbeddedTexts();
   const { leave } = useDialog();
   const [original] = useState(content);
-  const [known] = useState(() => readMarkup(original));
+  const [known] = useState(() => normalizeMarkup(original));
   const [isAsking, setIsAsking] = useState(false);
   const canLose = useRef(false);
   const mayChange = () => {
@@ -41,18 +41,18 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const [guard] = useState(() => guardChanges(() => canLose.current, mayChange));
   const editor = useEditor({
     extensions: [...richTextExtensions, guard],
-    content: withoutLastBreaks(known),
+    content: removeTrailingBreaks(known),
     editable: isEditable,
     // The views' own style sheet contains the styles that the editor would add.
     injectCSS: false,
     editorProps: {
       attributes: { "aria-label": texts.CONTENT_TEXT, spellcheck: "true" },
-      transformPastedHTML: readPasted,
+      transformPastedHTML: cleanPastedMarkup,
       clipboardTextParser: readPlainText,
       clipboardTextSerializer: writePlainText,
     },
   });
-  const [lost] = useState(() => lostMarkup(known, editor.getHTML()));
+  const [lost] = useState(() => listLostMarkup(known, editor.getHTML()));
   useEffect(() => {
     canLose.current ||= lost.length === 0;
   }, [lost]);
@@ -62,7 +62,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     const report = ({ transaction }: { transaction: { docChanged: boolean } }) => {
       if (!transaction.docChanged) return;
       // If all changes were undone, report the original markup.
-      tell(editor.state.doc.eq(start) ? original : writeMarkup(editor.getHTML()));
+      tell(editor.state.doc.eq(start) ? original : cleanEditorMarkup(editor.getHTML()));
     };
     editor.on("update", report);
     return () => void editor.off("update", report);

@@ -24,50 +24,50 @@ interface Format {
   readonly toggle: (editor: Editor) => void;
 }
 
-const start = (editor: Editor) => editor.chain().focus();
+const focusedChain = (editor: Editor) => editor.chain().focus();
 
 const FORMATS: readonly Format[] = [
   {
     name: "bold",
     label: "FORMAT_BOLD",
     sign: <b>B</b>,
-    toggle: (on) => start(on).toggleBold().run(),
+    toggle: (on) => focusedChain(on).toggleBold().run(),
   },
   {
     name: "italic",
     label: "FORMAT_ITALIC",
     sign: <i>I</i>,
-    toggle: (on) => start(on).toggleItalic().run(),
+    toggle: (on) => focusedChain(on).toggleItalic().run(),
   },
   {
     name: "underline",
     label: "FORMAT_UNDERLINE",
     sign: <u>U</u>,
-    toggle: (on) => start(on).toggleUnderline().run(),
+    toggle: (on) => focusedChain(on).toggleUnderline().run(),
   },
   {
     name: "strike",
     label: "FORMAT_STRIKETHROUGH",
     sign: <s>S</s>,
-    toggle: (on) => start(on).toggleStrike().run(),
+    toggle: (on) => focusedChain(on).toggleStrike().run(),
   },
   {
     name: "bulletList",
     label: "FORMAT_BULLETS",
     sign: "•",
-    toggle: (on) => start(on).toggleBulletList().run(),
+    toggle: (on) => focusedChain(on).toggleBulletList().run(),
   },
   {
     name: "orderedList",
     label: "FORMAT_NUMBERS",
     sign: "1.",
-    toggle: (on) => start(on).toggleOrderedList().run(),
+    toggle: (on) => focusedChain(on).toggleOrderedList().run(),
   },
   {
     name: "blockquote",
     label: "FORMAT_QUOTE",
     sign: "”",
-    toggle: (on) => start(on).toggleBlockquote().run(),
+    toggle: (on) => focusedChain(on).toggleBlockquote().run(),
   },
 ];
 
@@ -127,7 +127,7 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
           placeholder={texts.FORMAT_FONT}
           options={FONTS}
           value={FONTS.find(({ value }) => value === now.font.replaceAll(/["']/g, "")) ?? null}
-          onSelectionChange={({ value }) => start(editor).setFontFamily(value).run()}
+          onSelectionChange={({ value }) => focusedChain(editor).setFontFamily(value).run()}
         />
         <Select
           label={texts.FORMAT_PARAGRAPH}
@@ -136,8 +136,8 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
           value={blocks.find(({ value }) => value === now.level) ?? null}
           onSelectionChange={({ value }) =>
             value === 0
-              ? start(editor).setParagraph().run()
-              : start(editor).setHeading({ level: value }).run()
+              ? focusedChain(editor).setParagraph().run()
+              : focusedChain(editor).setHeading({ level: value }).run()
           }
         />
         {FORMATS.map(({ name, label, sign, toggle }) =>
@@ -146,8 +146,8 @@ export function RichTextToolbar({ editor, mayChange }: Props) {
         {draw(texts.FORMAT_LINK, <Icon src="link.svg" />, now.isLink, () =>
           setIsLinking(mayChange()),
         )}
-        {draw(texts.FORMAT_UNDO, "↶", undefined, () => start(editor).undo().run())}
-        {draw(texts.FORMAT_REDO, "↷", undefined, () => start(editor).redo().run())}
+        {draw(texts.FORMAT_UNDO, "↶", undefined, () => focusedChain(editor).undo().run())}
+        {draw(texts.FORMAT_REDO, "↷", undefined, () => focusedChain(editor).redo().run())}
       </div>
       {isLinking && <LinkField editor={editor} onDone={() => setIsLinking(false)} />}
     </div>

@@ -4,14 +4,14 @@ const BLOCKS = ":is(p, h1, h2, h3, li, td, th)";
  * Whether this is a line break at the end of a block. Browsers don't show it, but it gives an empty block its
  * height. The editor shows all line breaks, and also empty blocks.
  */
-export function isLastBreak(node: Node | null): boolean {
+export function isTrailingBreak(node: Node | null): boolean {
   return node?.nodeName === "BR" && !node.nextSibling && !!node.parentElement?.matches(BLOCKS);
 }
 
 /** Removes line breaks at the end of blocks. The editor would show an extra line for each. */
-export function withoutLastBreaks(markup: string): string {
+export function removeTrailingBreaks(markup: string): string {
   const { body } = new DOMParser().parseFromString(markup, "text/html");
-  for (const line of [...body.querySelectorAll("br")].filter(isLastBreak)) line.remove();
+  for (const line of [...body.querySelectorAll("br")].filter(isTrailingBreak)) line.remove();
   return body.innerHTML;
 }
 
@@ -19,9 +19,9 @@ export function withoutLastBreaks(markup: string): string {
  * Adds a line break to each block that is empty or ends with one. Otherwise, browsers wouldn't show the empty
  * lines that the editor shows.
  */
-export function addLastBreaks(body: HTMLElement): void {
+export function addTrailingBreaks(body: HTMLElement): void {
   for (const block of body.querySelectorAll(BLOCKS)) {
-    if (!block.lastChild || isLastBreak(block.lastChild)) {
+    if (!block.lastChild || isTrailingBreak(block.lastChild)) {
       block.append(body.ownerDocument.createElement("br"));
     }
   }

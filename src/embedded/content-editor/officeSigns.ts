@@ -2,7 +2,7 @@
  * The characters that these letters show in the font Wingdings, which phones lack. Office programs insert
  * them, for example when a user types "-->" or ":)".
  */
-const SIGNS: Readonly<Record<string, string>> = {
+const WINGDINGS: Readonly<Record<string, string>> = {
   à: "→",
   ß: "←",
   è: "⇒",
@@ -20,7 +20,7 @@ const SIGNS: Readonly<Record<string, string>> = {
  * bullet in a special font. Phones lack that font, and would show a tick as "ü". Numbered paragraphs are not
  * converted: their numbers are readable, and other texts may refer to them.
  */
-export function gatherPoints(body: HTMLElement): void {
+export function convertOfficeLists(body: HTMLElement): void {
   const { ownerDocument: page } = body;
   const levels = new Map<Element, number>();
   for (const line of body.querySelectorAll('p[style*="mso-list:"]')) {
@@ -48,12 +48,12 @@ export function gatherPoints(body: HTMLElement): void {
 }
 
 /**
- * Replaces letters in the font Wingdings with the characters that they show. Call `gatherPoints` first,
+ * Replaces letters in the font Wingdings with the characters that they show. Call `convertOfficeLists` first,
  * because bullets use this font, too.
  */
-export function writeSigns(body: HTMLElement): void {
+export function replaceWingdings(body: HTMLElement): void {
   for (const letter of body.querySelectorAll<HTMLElement>('span[style*="Wingdings"]')) {
-    const sign = SIGNS[letter.textContent.trim()];
+    const sign = WINGDINGS[letter.textContent.trim()];
     if (sign && letter.style.fontFamily.includes("Wingdings")) letter.replaceWith(sign);
   }
 }

@@ -5,11 +5,11 @@ import { TextStyleKit } from "@tiptap/extension-text-style";
 import { Plugin } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import StarterKit from "@tiptap/starter-kit";
-import { OwnedPictures } from "./OwnedPictures.ts";
-import { WholeQuotes } from "./WholeQuotes.ts";
+import { BlobImages } from "./BlobImages.ts";
+import { BlockquoteToggle } from "./BlockquoteToggle.ts";
 
 /** Keeps the attributes that draw the lines of a table. */
-const TableLines = Extension.create({
+const TableBorders = Extension.create({
   name: "tableLines",
   addGlobalAttributes: () => [
     {
@@ -45,7 +45,7 @@ const Alignment = Extension.create({
  * Keeps superscript and subscript. Without them, 10⁶ would become 106. Text that is typed after them is
  * normal again.
  */
-const besideLine = (tag: "sub" | "sup", place: "sub" | "super") =>
+const subOrSuperscript = (tag: "sub" | "sup", place: "sub" | "super") =>
   Mark.create({
     name: tag,
     inclusive: false,
@@ -54,7 +54,7 @@ const besideLine = (tag: "sub" | "sup", place: "sub" | "super") =>
   });
 
 /** Highlights the selected words while another control, such as the link field, has the focus. */
-const SelectedWords = Extension.create({
+const SelectionHighlight = Extension.create({
   name: "selectedWords",
   addProseMirrorPlugins() {
     const { editor } = this;
@@ -71,7 +71,7 @@ const SelectedWords = Extension.create({
  * Keeps the aspect ratio from the markup when an image has to shrink. The file may have another one: for
  * example, a line can be a single stretched pixel.
  */
-const WrittenForms = Extension.create({
+const ImageAspectRatios = Extension.create({
   name: "writtenForms",
   addProseMirrorPlugins() {
     const decorations: NonNullable<Plugin["props"]["decorations"]> = ({ doc }) => {
@@ -91,17 +91,17 @@ const WrittenForms = Extension.create({
 export const richTextExtensions = [
   // `trailingNode` would add an empty paragraph after a table.
   StarterKit.configure({ trailingNode: false, link: { openOnClick: false } }),
-  WholeQuotes,
+  BlockquoteToggle,
   TextStyleKit,
   Image.configure({ inline: true, allowBase64: true }),
-  OwnedPictures,
-  WrittenForms,
+  BlobImages,
+  ImageAspectRatios,
   TableKit,
-  TableLines,
+  TableBorders,
   Alignment,
-  besideLine("sub", "sub"),
-  besideLine("sup", "super"),
-  SelectedWords,
+  subOrSuperscript("sub", "sub"),
+  subOrSuperscript("sup", "super"),
+  SelectionHighlight,
 ];
 
 /** Prevents all changes until the user has agreed to lose markup. Asks the user at the first attempt. */

@@ -1,7 +1,7 @@
 import type { Fragment, Node, Slice } from "@tiptap/pm/model";
 
 /** The separators between the parts of these blocks. Between all others, there is an empty line. */
-const BETWEEN: { readonly [block: string]: string } = {
+const SEPARATORS: { readonly [block: string]: string } = {
   bulletList: "\n",
   orderedList: "\n",
   listItem: "\n",
@@ -26,6 +26,7 @@ function join(parts: Fragment, between: string): string {
 function write(node: Node): string {
   if (node.type.name === "hardBreak") return "\n";
   return (
-    node.text ?? join(node.content, node.inlineContent ? "" : (BETWEEN[node.type.name] ?? "\n\n"))
+    node.text ??
+    join(node.content, node.inlineContent ? "" : (SEPARATORS[node.type.name] ?? "\n\n"))
   );
 }

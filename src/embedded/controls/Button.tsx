@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
+import { ignoreSecondClick } from "../../shared/ui/input/taps.ts";
 import "./button.css";
 
 type ButtonKind =
@@ -44,7 +44,7 @@ export function Button(props: Props) {
       title={label}
       aria-label={label}
       aria-pressed={isPressed}
-      onClick={isRepeatable ? handler : ignoreSecondHalf(handler)}
+      onClick={isRepeatable ? handler : ignoreSecondClick(handler)}
     >
       {icon && <span className="embedded-btn-icon">{icon}</span>}
       {text ?? children}

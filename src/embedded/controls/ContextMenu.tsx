@@ -1,9 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Modal } from "../../shared/ui/floating/Modal.tsx";
-import type { Alignment } from "../../shared/ui/floating/place.ts";
-import { type Target, useBeside } from "../../shared/ui/floating/useBeside.ts";
-import { passFocus } from "../../shared/ui/focus.ts";
+import type { Alignment } from "../../shared/ui/floating/placeLayer.ts";
+import { type Target, usePositionBeside } from "../../shared/ui/floating/usePositionBeside.ts";
+import { keepFocusVisibility } from "../../shared/ui/focus.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import "./context-menu.css";
 
@@ -72,9 +72,9 @@ function MenuPanel(props: PanelProps) {
   const typed = useRef({ text: "", time: 0 });
   const [opened, setOpened] = useState<Opened>();
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useBeside(panel, beside, alignment);
+  usePositionBeside(panel, beside, alignment);
   useEffect(() => {
-    if (hasFocus) passFocus(() => listButtons(panel.current)[0]?.focus());
+    if (hasFocus) keepFocusVisibility(() => listButtons(panel.current)[0]?.focus());
   }, [hasFocus]);
 
   const stay = () => clearTimeout(rest.current);
@@ -190,8 +190,8 @@ function MenuButton({ item, isOpen, onOpen, onChoose }: ButtonProps) {
         // Browsers also fire this event when the menu opens below a resting pointer. The user has not pointed
         // at anything then.
         if (movementX === 0 && movementY === 0) return;
-        // `passFocus` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
-        if (isReached.current) passFocus(() => currentTarget.focus());
+        // `keepFocusVisibility` prevents a focus ring. Otherwise, a dialog that the item opens would show one, too.
+        if (isReached.current) keepFocusVisibility(() => currentTarget.focus());
         isReached.current = false;
         // Since the pointer entered the item, the user may have moved the focus with the keyboard.
         if (currentTarget === document.activeElement) onOpen(currentTarget, false);

@@ -1,6 +1,6 @@
 import { classNames } from "../../shared/ui/classNames.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
+import { ignoreSecondClick } from "../../shared/ui/input/taps.ts";
 import "./icon-button.css";
 
 type Props = {
@@ -23,7 +23,7 @@ export function IconButton({ src, label, onPress, isDeleting, disabled, classNam
       aria-label={label}
       disabled={disabled}
       // Ignore the second half of a double click, because another item may have moved to this place.
-      onClick={isDeleting ? ignoreSecondHalf(onPress) : onPress}
+      onClick={isDeleting ? ignoreSecondClick(onPress) : onPress}
     >
       <Icon src={src} />
     </button>

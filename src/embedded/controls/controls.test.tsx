@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { cdp, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { contrastOf, readColor } from "../../shared/charts/colors.ts";
+import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { Button } from "./Button.tsx";
@@ -471,7 +471,7 @@ test("who asks for more contrast sees where a field is and which segment is chos
     </>,
   );
   const contrast = (...colors: readonly string[]) => {
-    const [one, other] = colors.map(readColor);
+    const [one, other] = colors.map(parseColor);
     return one && other ? contrastOf(one, other) : 0;
   };
   const field = page.getByRole("textbox").element().parentElement as Element;

@@ -1,6 +1,6 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readList, readObject, readWord } from "../../shared/core/readers.ts";
-import { extras, requestExtra } from "../host/extras.ts";
+import { readList, readObject, readTextOrNumber } from "../../shared/core/readers.ts";
+import { optionalAddresses, requestOptional } from "../host/optionalAddresses.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 export interface Trace {
@@ -12,13 +12,16 @@ export interface Trace {
 const COPIED_MS = 2000;
 
 const readTraces = readList(
-  readObject<Trace>({ traceId: readWord, operationName: readWord, duration: readWord }, "traceId"),
+  readObject<Trace>(
+    { traceId: readTextOrNumber, operationName: readTextOrNumber, duration: readTextOrNumber },
+    "traceId",
+  ),
 );
 
 /** The traces of the server's latest operations. Users send them to support. */
 export class Diagnostics {
   readonly exchange = new Exchange(async (signal) => {
-    this.traces = readTraces(await requestExtra(extras.traces(), { signal })) ?? [];
+    this.traces = readTraces(await requestOptional(optionalAddresses.traces(), { signal })) ?? [];
   });
   traces: readonly Trace[] = [];
   copiedId: string | undefined = undefined;
@@ -44,13 +47,15 @@ export class Diagnostics {
   /** One line per trace, without a header. */
   get csv(): string {
     return this.traces
-      .map((trace) => [trace.traceId, trace.operationName, trace.duration].map(quote).join(","))
+      .map((trace) =>
+        [trace.traceId, trace.operationName, trace.duration].map(quoteCsvField).join(","),
+      )
       .join("\n");
   }
 }
 
 /** Encodes a field. Without the apostrophe, spreadsheet programs would read some fields as formulas. */
-function quote(field = ""): string {
+function quoteCsvField(field = ""): string {
   const text = /^[=+\-@]/.test(field) ? `'${field}` : field;
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Fragment, useRef, useState } from "react";
-import { saveFile } from "../../shared/ui/saveFile.ts";
+import { downloadFile } from "../../shared/ui/downloadFile.ts";
 import { Button } from "../controls/Button.tsx";
 import { useRowsInView } from "../controls/lists/useRowsInView.ts";
 import type { HostWindow } from "../host/hostPage.ts";
@@ -33,7 +33,9 @@ export const DiagnosticsDialog = observer(function DiagnosticsDialog({ hostConta
             ui="blue"
             className="export-btn"
             text={texts.IDS_BTN_EXPORT_X}
-            handler={() => saveFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))}
+            handler={() =>
+              downloadFile(new File([diagnostics.csv], EXPORT_NAME, { type: "text/csv" }))
+            }
           />
           <LeaveButton className="cancel-btn" text={texts.IDS_ST_CLOSE_C} />
         </>

@@ -5,8 +5,8 @@ import { MultiSelect, Select } from "../controls/choices/Select.tsx";
 import { toOptions } from "../controls/choices/toOptions.ts";
 import { PillBox } from "../controls/lists/PillBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { summarizeApplied } from "./appliedFilters.ts";
-import { APPLIED_FILTERS, DATES, findChoice, PERIODS } from "./choices.ts";
+import { summarizeAppliedFilters } from "./appliedFilters.ts";
+import { APPLIED_FILTERS, DATES, findOptionOrFirst, PERIODS } from "./choices.ts";
 import type { DynamicFilter } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
 import { nameItem } from "./filterItems.ts";
@@ -23,7 +23,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
   const applied = filter.appliedFilters.map(
     (value) => kinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
-  const summary = summarizeApplied(host, applied);
+  const summary = summarizeAppliedFilters(host, applied);
   const pills = filter.included.items.map((item) => ({
     item,
     text: nameItem(item),
@@ -39,11 +39,11 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           label={texts.IDS_ST_CUBES}
           options={cubes}
           value={cube}
-          isInvalid={filter.isCubeUnfit}
-          className={filter.isCubeUnfit ? "dynamic-filter-select-invalid" : undefined}
+          isInvalid={filter.isCubeInvalid}
+          className={filter.isCubeInvalid ? "dynamic-filter-select-invalid" : undefined}
           onSelectionChange={filter.setCube}
         />
-        {filter.isCubeUnfit && (
+        {filter.isCubeInvalid && (
           <p className="dynamic-filter-error-message">
             {texts.CUBE_NOT_VALID_FOR_ACCUMULATE} ({storedKey?.label})
           </p>
@@ -62,7 +62,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
         <Select
           label={texts.IDS_ST_OFTHESE_ADV_PASSED}
           options={periods}
-          value={findChoice(periods, filter.periods)}
+          value={findOptionOrFirst(periods, filter.periods)}
           onSelectionChange={({ value }) => filter.setPeriods(value)}
         />
       </Field>
@@ -105,7 +105,7 @@ const Dates = observer(function Dates({ filter }: Props) {
       <Select
         label={texts.IDS_ST_DATE_RANGE}
         options={dates}
-        value={findChoice(dates, String(!filter.hasOwnDates))}
+        value={findOptionOrFirst(dates, String(!filter.hasOwnDates))}
         onSelectionChange={({ value }) => filter.setOwnDates(value === "false")}
       />
       {filter.hasOwnDates && (

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { keepLinesApart } from "../controls/fields/keepLinesApart.ts";
-import { selectOnArrival } from "../controls/fields/selectOnArrival.ts";
+import { joinLinesWithTabs } from "../controls/fields/joinLinesWithTabs.ts";
+import { replaceNumpadDecimal } from "../controls/fields/replaceNumpadDecimal.ts";
+import { selectAllOnFirstClick } from "../controls/fields/selectAllOnFirstClick.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
-import { writeDecimalSign } from "../controls/fields/writeDecimalSign.ts";
-import { findMistake, groupSign, readTyped } from "./criteria/amounts.ts";
+import { findNumberError, formatTypedAmount, getThousandsSeparator } from "./criteria/amounts.ts";
 
 type Props = {
   value: string;
@@ -26,20 +26,20 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
     if (!input || behind.current === undefined) return;
     let place = value.length;
     for (let left = behind.current; left > 0 && place > 0; place--) {
-      if (value[place - 1] !== groupSign()) left--;
+      if (value[place - 1] !== getThousandsSeparator()) left--;
     }
     input.setSelectionRange(place, place);
     behind.current = undefined;
   });
   const change = (text: string) => {
-    const typed = readTyped(text, value, added.current);
+    const typed = formatTypedAmount(text, value, added.current);
     added.current = "";
     if (typed === undefined) return;
     const cursor = box.current?.selectionStart ?? text.length;
-    behind.current = text.slice(cursor).replaceAll(groupSign(), "").length;
+    behind.current = text.slice(cursor).replaceAll(getThousandsSeparator(), "").length;
     onChange(typed);
   };
-  const mistake = findMistake(value);
+  const mistake = findNumberError(value);
   return (
     <TextBox
       ref={box}
@@ -49,10 +49,10 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
       aria-describedby={mistake ? explainedBy : undefined}
       value={value}
       isInvalid={mistake !== undefined}
-      onMouseDown={selectOnArrival}
+      onMouseDown={selectAllOnFirstClick}
       onKeyDown={(event) => {
-        writeDecimalSign(event);
-        if (mistake !== "NUMBER_UNCLEAR") skipGroupSign(event);
+        replaceNumpadDecimal(event);
+        if (mistake !== "NUMBER_UNCLEAR") skipThousandsSeparator(event);
       }}
       // Reject invalid input here. If it were removed later, the cursor would move.
       onBeforeInput={(event) => {
@@ -61,10 +61,10 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
         const rest = value.slice(selectionEnd ?? value.length);
         const text = value.slice(0, selectionStart ?? value.length) + (data ?? "") + rest;
         added.current = data ?? "";
-        if (readTyped(text, value, added.current) === undefined) event.preventDefault();
+        if (formatTypedAmount(text, value, added.current) === undefined) event.preventDefault();
       }}
-      onPaste={keepLinesApart}
-      onDrop={keepLinesApart}
+      onPaste={joinLinesWithTabs}
+      onDrop={joinLinesWithTabs}
       onChange={change}
     />
   );
@@ -74,11 +74,14 @@ export function AmountBox({ value, label, explainedBy, onChange }: Props) {
  * Moves the cursor over a separator before Backspace or Delete. The separator would be inserted again at
  * once, so the key deletes the digit behind it.
  */
-function skipGroupSign({ key, currentTarget: input }: KeyboardEvent<HTMLInputElement>): void {
+function skipThousandsSeparator({
+  key,
+  currentTarget: input,
+}: KeyboardEvent<HTMLInputElement>): void {
   const { selectionStart: place, selectionEnd, value } = input;
   if (place === null || place !== selectionEnd) return;
-  if (key === "Backspace" && value[place - 1] === groupSign())
+  if (key === "Backspace" && value[place - 1] === getThousandsSeparator())
     input.setSelectionRange(place - 1, place - 1);
-  if (key === "Delete" && value[place] === groupSign())
+  if (key === "Delete" && value[place] === getThousandsSeparator())
     input.setSelectionRange(place + 1, place + 1);
 }

@@ -8,10 +8,10 @@ import { toOptions } from "../controls/choices/toOptions.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { AmountBox } from "./AmountBox.tsx";
-import { findChoice, listOperators, PARAMETERS } from "./choices.ts";
-import { showAmount } from "./criteria/amounts.ts";
-import { findRuleMistake, isRange, type Rule, withOperator } from "./criteria/Formula.ts";
-import { type Figure, figureForm } from "./criteria/forms.ts";
+import { findOptionOrFirst, listOperators, PARAMETERS } from "./choices.ts";
+import { formatAmount } from "./criteria/amounts.ts";
+import { findRuleError, isRange, type Rule, withOperator } from "./criteria/Formula.ts";
+import { figureCodec, type MeasureFigure } from "./criteria/forms.ts";
 import type { DynamicFilter, RuleRow } from "./DynamicFilter.ts";
 import { Field } from "./Field.tsx";
 
@@ -65,9 +65,11 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
         </div>
         <Button
           ui="green"
-          className={classNames("cb-btn", "cb-btn-add", filter.isCubeUnfit && "disabled")}
+          className={classNames("cb-btn", "cb-btn-add", filter.isCubeInvalid && "disabled")}
           text={texts.ADD_RULE}
-          disabled={filter.isCubeUnfit || !filter.exchange.isReady || filter.measures.length === 0}
+          disabled={
+            filter.isCubeInvalid || !filter.exchange.isReady || filter.measures.length === 0
+          }
           isRepeatable
           handler={add}
         />
@@ -92,13 +94,13 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
   const texts = useEmbeddedTexts();
   const { rule } = row;
   const { tested } = rule;
-  const isMarked = !filter.isCubeUnfit && filter.isUnavailable(rule);
-  const mistake = findRuleMistake(rule);
+  const isMarked = !filter.isCubeInvalid && filter.isMeasureUnavailable(rule);
+  const mistake = findRuleError(rule);
   const mistakeId = useId();
   const canDelete = filter.rows.length > 1;
   const parameters = toOptions(texts, PARAMETERS);
-  const nameFigure = (figure: Figure) =>
-    `${filter.findMeasure(figure).label} (${findChoice(parameters, figure.parameter)?.label})`;
+  const nameFigure = (figure: MeasureFigure) =>
+    `${filter.findMeasure(figure).label} (${findOptionOrFirst(parameters, figure.parameter)?.label})`;
   const operators = listOperators(texts);
   const change = (changed: Partial<Rule>) =>
     filter.changeRule(row, (current) => ({ ...current, ...changed }));
@@ -115,7 +117,7 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
       </div>
       <Field
         label={texts.MEASURE}
-        className={filter.isCubeUnfit ? "fix-vertical-alignment" : undefined}
+        className={filter.isCubeInvalid ? "fix-vertical-alignment" : undefined}
       >
         <Select
           label={texts.MEASURE}
@@ -132,7 +134,7 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
           label={texts.IDS_COMBO_DATA_TYPE_D}
           width="100px"
           options={parameters}
-          value={findChoice(parameters, tested.parameter)}
+          value={findOptionOrFirst(parameters, tested.parameter)}
           onSelectionChange={({ value: parameter }) => change({ tested: { ...tested, parameter } })}
         />
       </Field>
@@ -141,7 +143,7 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
           label={texts.OPERATOR}
           width="100px"
           options={operators}
-          value={findChoice(operators, rule.operator)}
+          value={findOptionOrFirst(operators, rule.operator)}
           onSelectionChange={({ value }) =>
             filter.changeRule(row, (current) => withOperator(current, value))
           }
@@ -150,14 +152,14 @@ const MeasureCriteria = observer(function MeasureCriteria(props: RowProps) {
       <Values
         rule={rule}
         compared={
-          typeof rule.value === "string" ? "" : nameFigure(figureForm.read(rule.value.node))
+          typeof rule.value === "string" ? "" : nameFigure(figureCodec.read(rule.value.node))
         }
         explainedBy={mistakeId}
         onChange={change}
       />
       {mistake && (
         <p id={mistakeId} className="cb-error-message">
-          {format(texts[mistake], showAmount("12345.6"))}
+          {format(texts[mistake], formatAmount("12345.6"))}
         </p>
       )}
       {isMarked && (

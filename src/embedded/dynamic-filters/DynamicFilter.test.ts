@@ -195,7 +195,7 @@ test("a key without the measure of a rule marks it, and another one frees it", a
   filter.addRule();
   expect(filter.rows.map(({ rule }) => rule.tested.label)).toEqual(["Stock", "Visitors"]);
   filter.setKey(product);
-  expect(filter.rows.map(({ rule }) => filter.isUnavailable(rule))).toEqual([false, true]);
+  expect(filter.rows.map(({ rule }) => filter.isMeasureUnavailable(rule))).toEqual([false, true]);
   expect(filter.canSave).toBe(false);
   filter.setKey(store);
   expect(filter.canSave).toBe(true);
@@ -207,11 +207,15 @@ test("a cube without the key of a stored filter says so, until another one is ch
   });
   await filter.exchange.load();
   // The advanced options open, because the user can choose another cube there.
-  expect([filter.isCubeUnfit, filter.isAdvancedShown, filter.canSave]).toEqual([true, true, false]);
+  expect([filter.isCubeInvalid, filter.isAdvancedShown, filter.canSave]).toEqual([
+    true,
+    true,
+    false,
+  ]);
   const [retail] = cubes;
   if (retail) filter.setCube(retail);
   await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
-  expect([filter.isCubeUnfit, filter.key?.label]).toEqual([false, "Customer"]);
+  expect([filter.isCubeInvalid, filter.key?.label]).toEqual([false, "Customer"]);
 });
 
 test("the key that takes the place of a missing one stays with the next cube that has it", async () => {
@@ -340,7 +344,7 @@ test("an answer that only says why nothing was saved reaches the page, and the w
   expect(await save?.(body, onDone)).toEqual(refusal);
   expect(onDone).toHaveBeenCalledExactlyOnceWith(true, expect.any(Response), refusal);
   work.draft = filter.draft;
-  expect([filter.exchange.message, work.exists]).toEqual([refusal.message, true]);
+  expect([filter.exchange.message, work.hasChanges]).toEqual([refusal.message, true]);
 });
 
 test.each<[string, (filter: DynamicFilter) => void]>([
@@ -367,5 +371,5 @@ test.each<[string, (filter: DynamicFilter) => void]>([
   });
   const { work } = filter.exchange;
   work.draft = filter.draft;
-  expect(work.exists).toBe(true);
+  expect(work.hasChanges).toBe(true);
 });

@@ -2,20 +2,26 @@ import { isObject, type JsonObject, toList, toObject } from "../../shared/core/j
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readText } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { tellPage } from "../host/events.ts";
+import { firePageEvent } from "../host/events.ts";
 import { isSameId } from "../host/HostApi.ts";
-import { forOpenDashboard, getSid } from "../host/page.ts";
-import { addressOf, type RequestFailure, readAnswer, refuse, request } from "../host/request.ts";
+import { answerIfDashboardOpen, getSid } from "../host/page.ts";
+import {
+  addressOf,
+  parseAnswer,
+  type RequestFailure,
+  request,
+  throwRefusal,
+} from "../host/request.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
-import { Formula, findRuleMistake, makeRule, type Rule } from "./criteria/Formula.ts";
-import type { Figure } from "./criteria/forms.ts";
+import { Formula, findRuleError, makeRule, type Rule } from "./criteria/Formula.ts";
+import type { MeasureFigure } from "./criteria/forms.ts";
 import type { DateSetup, Equivalent, FilterHost, SaveFilter } from "./FilterHost.ts";
-import { type FilterKey, findCube, findEquivalent, readKey } from "./givenChoices.ts";
+import { type FilterKey, findCube, findEquivalent, readFilterKey } from "./givenChoices.ts";
 import { IncludedFilters } from "./IncludedFilters.ts";
-import { makeFilterProxy } from "./makeFilterProxy.ts";
-import { listAvailable, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
+import { makeFilterUpdateProxy } from "./makeFilterUpdateProxy.ts";
+import { listMeasuresOfKey, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
 
 /** A rule with an id, because two rules may be the same. */
 export interface RuleRow {
@@ -29,7 +35,7 @@ export interface RuleRow {
  */
 export class DynamicFilter {
   host: FilterHost;
-  readonly exchange = new Exchange((signal) => this.#read(signal));
+  readonly exchange = new Exchange((signal) => this.#loadKeysAndMeasures(signal));
   /** The handle of the dashboard in which the dialog was opened. */
   readonly #sid = getSid();
   readonly #stored: JsonObject;
@@ -58,7 +64,7 @@ export class DynamicFilter {
     this.#stored = stored;
     this.#formula = new Formula(stored.criteria);
     this.isAnd = this.#formula.isAnd;
-    this.storedKey = readKey(stored.keyDimension ?? stored.accumulateBy);
+    this.storedKey = readFilterKey(stored.keyDimension ?? stored.accumulateBy);
     this.key = this.storedKey;
     this.cube = findCube(host);
     this.equiv = findEquivalent(host);
@@ -70,7 +76,7 @@ export class DynamicFilter {
     this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
     this.included = new IncludedFilters(stored.filterItems);
     observeFields(this);
-    this.#formula.rules.forEach(this.#add);
+    this.#formula.rules.forEach(this.#addRow);
   }
 
   /**
@@ -88,15 +94,15 @@ export class DynamicFilter {
 
   /** Everything that the user can enter. */
   get draft(): object {
-    return this.#writeRecord();
+    return this.#buildStoredFilter();
   }
 
   get availableMeasures(): readonly MeasureGroup[] {
-    return listAvailable(this.measures, this.key?.keyId);
+    return listMeasuresOfKey(this.measures, this.key?.keyId);
   }
 
   /** The chosen cube has no figures for the key of the stored filter. */
-  get isCubeUnfit(): boolean {
+  get isCubeInvalid(): boolean {
     return this.exchange.isReady && this.#lacksStoredKey;
   }
 
@@ -105,12 +111,12 @@ export class DynamicFilter {
   }
 
   get canSave(): boolean {
-    const isValid = ({ rule }: RuleRow) => !findRuleMistake(rule) && !this.isUnavailable(rule);
-    return this.exchange.isReady && !this.isCubeUnfit && this.rows.every(isValid);
+    const isValid = ({ rule }: RuleRow) => !findRuleError(rule) && !this.isMeasureUnavailable(rule);
+    return this.exchange.isReady && !this.isCubeInvalid && this.rows.every(isValid);
   }
 
   /** Whether the chosen key lacks the measure that the rule tests. */
-  isUnavailable({ tested }: Rule): boolean {
+  isMeasureUnavailable({ tested }: Rule): boolean {
     const isTested = ({ value }: Option) => value === tested.id;
     return (
       this.exchange.isReady && !this.availableMeasures.some(({ options }) => options.some(isTested))
@@ -118,7 +124,7 @@ export class DynamicFilter {
   }
 
   /** Returns a measure with its current name. In a stored rule, the name may be outdated or missing. */
-  findMeasure({ id, label }: Figure): Measure {
+  findMeasure({ id, label }: MeasureFigure): Measure {
     const all = this.measures.flatMap(({ options }) => options);
     return all.find(({ value }) => value === id) ?? { value: id, label, availableIn: [] };
   }
@@ -131,7 +137,7 @@ export class DynamicFilter {
   addRule(): void {
     const [group = this.measures[0]] = this.availableMeasures;
     const [measure] = group?.options ?? [];
-    if (measure) this.#add(makeRule(measure.value, measure.label));
+    if (measure) this.#addRow(makeRule(measure.value, measure.label));
   }
 
   deleteRule({ id }: RuleRow): void {
@@ -187,8 +193,8 @@ export class DynamicFilter {
   }
 
   openFilters(): void {
-    const { items, showIn } = this.included;
-    showIn(this.host.openFilters?.([...items], this.#proxy, this.cube.value));
+    const { items, syncWith } = this.included;
+    syncWith(this.host.openFilters?.([...items], this.#proxy, this.cube.value));
   }
 
   toggleAdvanced(): void {
@@ -199,12 +205,12 @@ export class DynamicFilter {
   async apply(click?: Pick<Event, "timeStamp">): Promise<void> {
     let answer: JsonObject = {};
     const apply = async () => {
-      const body = this.#writeRequest();
-      const asked = ask(addressOf("api", "filters", "apply"), { method: "POST", body });
-      answer = toObject(await forOpenDashboard(asked, this.#sid));
-      if (answer.message) refuse(String(answer.message));
+      const body = this.#buildRequest();
+      const asked = sendRequest(addressOf("api", "filters", "apply"), { method: "POST", body });
+      answer = toObject(await answerIfDashboardOpen(asked, this.#sid));
+      if (answer.message) throwRefusal(String(answer.message));
     };
-    const isApplied = await this.exchange.finish(
+    const isApplied = await this.exchange.runAndClose(
       () => this.exchange.save(apply),
       () => this.host.closeView(),
       click,
@@ -213,21 +219,21 @@ export class DynamicFilter {
     const { responseWithFilters: shown } = answer;
     if (!isObject(shown)) return;
     if (shown.widgets || shown.filterList) {
-      tellPage("processDashboardContext", shown);
+      firePageEvent("processDashboardContext", shown);
     } else updateWidget(shown);
   }
 
   /** Lets the host page ask the user for a name. The page then calls back to save the filter. */
   async save(): Promise<void> {
     if (this.exchange.isLoading) return;
-    this.exchange.stay();
+    this.exchange.markOpen();
     if (this.rows.length > 0) {
       const { draft } = this;
       // The user may continue while the page asks for a name. Only the input up to now is saved.
-      this.host.onSaveDynamicFilterButtonClick?.(this.#writeRequest(), (...named) =>
+      this.host.onSaveDynamicFilterButtonClick?.(this.#buildRequest(), (...named) =>
         this.#saveFilter(draft, ...named),
       );
-    } else await this.exchange.save(async () => refuse(getResourceText("NO_VALID_CRITERIA")));
+    } else await this.exchange.save(async () => throwRefusal(getResourceText("NO_VALID_CRITERIA")));
   }
 
   async #saveFilter(
@@ -237,23 +243,23 @@ export class DynamicFilter {
     let response: Response | undefined;
     let answer: unknown;
     // This waits if the user has chosen another cube, and its keys are still loading.
-    const isSaved = await this.exchange.saveInTurn(async () => {
+    const isSaved = await this.exchange.saveWhenReady(async () => {
       const onResponse = (given: Response) => {
         response = given;
       };
       const address = addressOf("api", "filters", "save");
-      answer = await ask(address, { method: "POST", body, onResponse });
+      answer = await sendRequest(address, { method: "POST", body, onResponse });
     });
-    if (isSaved) this.exchange.work.keep(draft);
+    if (isSaved) this.exchange.work.markSaved(draft);
     // The page gets each answer with a success status, even if it only says why nothing was saved.
     const isAnswered = isSaved || response?.ok === true;
-    if (!isSaved && response?.ok) answer = readAnswer(await response.clone().text());
+    if (!isSaved && response?.ok) answer = parseAnswer(await response.clone().text());
     onDone?.(isAnswered, response, answer);
     return isAnswered && answer;
   }
 
   /** Loads the keys and the measures of the cube. They are applied together when both have arrived. */
-  async #read(signal: AbortSignal): Promise<void> {
+  async #loadKeysAndMeasures(signal: AbortSignal): Promise<void> {
     const { dashboardId, widgetId } = this.host;
     const cubeId = this.cube.value;
     const query = new URLSearchParams({
@@ -264,34 +270,38 @@ export class DynamicFilter {
     });
     const body = { dashboardSID: this.#sid, widgetId, dashboardId, cubeId };
     const [keys, measures] = await Promise.all([
-      ask(addressOf("api", "querycontext", "availablekeys"), { method: "POST", body, signal }),
-      ask(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
+      sendRequest(addressOf("api", "querycontext", "availablekeys"), {
+        method: "POST",
+        body,
+        signal,
+      }),
+      sendRequest(`${addressOf("api", "querycontext", "measures")}?${query}`, { signal }),
     ]);
     signal.throwIfAborted();
     // With this message, there are no keys, whatever else the answer contains.
     const reason = readText(toObject(keys).errorMessage);
-    if (reason) refuse(reason);
+    if (reason) throwRefusal(reason);
     const named = toList<FilterKey>(keys)
       .filter(isObject)
       .map((key) => ({ ...key, label: String(key.label ?? key.value ?? key.keyId) }));
-    this.#take(named, readMeasures(measures) ?? []);
+    this.#setKeysAndMeasures(named, readMeasures(measures) ?? []);
   }
 
-  #take(keys: readonly FilterKey[], measures: readonly MeasureGroup[]): void {
+  #setKeysAndMeasures(keys: readonly FilterKey[], measures: readonly MeasureGroup[]): void {
     this.keys = keys;
     this.measures = measures;
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
     // The advanced options show the reason why the filter can't be saved.
     if (this.#lacksStoredKey && !this.isAdvancedShown) this.toggleAdvanced();
-    if (keys.length > 0) this.included.keepKeys(keys.map(({ keyId }) => keyId));
+    if (keys.length > 0) this.included.restrictToKeys(keys.map(({ keyId }) => keyId));
   }
 
   #findKey({ keyId }: FilterKey): FilterKey | undefined {
     return this.keys.find((key) => isSameId(key.keyId, keyId));
   }
 
-  readonly #add = (rule: Rule): void => {
+  readonly #addRow = (rule: Rule): void => {
     this.#rowCount += 1;
     this.rows = [...this.rows, { id: this.#rowCount, rule }];
   };
@@ -300,7 +310,7 @@ export class DynamicFilter {
     return this.hasOwnDates ? this.dateSetup : undefined;
   }
 
-  readonly #proxy = makeFilterProxy({
+  readonly #proxy = makeFilterUpdateProxy({
     setDynamicDateSetup: (dateSetup) => {
       this.dateSetup = dateSetup ?? undefined;
       this.hasOwnDates = this.dateSetup !== undefined;
@@ -309,11 +319,11 @@ export class DynamicFilter {
     setFilters: (items) => this.included.merge(items),
   });
 
-  #writeRequest(): object {
-    if (this.rows.length === 0) refuse(getResourceText("NO_VALID_CRITERIA"));
+  #buildRequest(): object {
+    if (this.rows.length === 0) throwRefusal(getResourceText("NO_VALID_CRITERIA"));
     const { widgetId, autoApply } = this.host;
     return {
-      dynamicFilterData: this.#writeRecord(),
+      dynamicFilterData: this.#buildStoredFilter(),
       sid: this.#sid,
       ...(widgetId != null && { widgetId }),
       ...(autoApply === true && { autoApply }),
@@ -321,7 +331,7 @@ export class DynamicFilter {
   }
 
   /** Returns the filter in the server's format. */
-  #writeRecord(): object {
+  #buildStoredFilter(): object {
     const { filterId, dynamicFilterName, parentFolderId, parentFolderName } = this.#stored;
     const rules = this.rows.map(({ rule }) => rule);
     return {
@@ -348,7 +358,7 @@ export class DynamicFilter {
 }
 
 /** Like `request`, but with another message for the user if the server gives no reason. */
-async function ask(...question: Parameters<typeof request>): Promise<unknown> {
+async function sendRequest(...question: Parameters<typeof request>): Promise<unknown> {
   try {
     return await request(...question);
   } catch (failure) {

@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useState } from "react";
 import { Icon } from "../../shared/ui/Icon.tsx";
-import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
+import { ignoreSecondClick } from "../../shared/ui/input/taps.ts";
 import { Button } from "../controls/Button.tsx";
 import { Select } from "../controls/choices/Select.tsx";
-import { useAround } from "../host/useAround.ts";
+import { useRequiredContext } from "../host/useRequiredContext.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { DialogFrame, LeaveButton } from "../window/DialogFrame.tsx";
 import { AdvancedOptions } from "./AdvancedOptions.tsx";
@@ -28,7 +28,7 @@ export function DynamicFilterState({ children, ...host }: FilterHost & { childre
 /** A dialog that builds a filter from rules about figures. */
 export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
   const texts = useEmbeddedTexts();
-  const filter = useAround(FilterContext, "DynamicFilterState");
+  const filter = useRequiredContext(FilterContext, "DynamicFilterState");
   const { key, storedKey, isAdvancedShown, isStored, canSave } = filter;
   const confirm = isStored ? filter.save : filter.apply;
   return (
@@ -77,7 +77,7 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
         type="button"
         className="dynamic-filters-subheader"
         aria-expanded={isAdvancedShown}
-        onClick={ignoreSecondHalf(filter.toggleAdvanced)}
+        onClick={ignoreSecondClick(filter.toggleAdvanced)}
       >
         <Icon src="next.svg" />
         {texts.IDS_ST_ADVANCED_OPTIONS}

@@ -2,7 +2,7 @@ import { isSameList } from "../../shared/core/isSameList.ts";
 import { isObject, toList } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
-import { type FilterItem, includeItem, mergeItems } from "./filterItems.ts";
+import { type FilterItem, markAsIncluded, mergeFilterItems } from "./filterItems.ts";
 
 /**
  * Other filters that are a part of a dynamic filter. The host page's dialog shows the same ones while it is
@@ -13,43 +13,43 @@ export class IncludedFilters {
   /**
    * Filters for keys that the chosen cube lacks. They return when the user chooses a cube with these keys.
    */
-  #unfit: readonly FilterItem[] = [];
+  #unavailable: readonly FilterItem[] = [];
   #dialog: OpenFiltersDialog | undefined;
 
   constructor(stored: unknown) {
-    this.items = toList<FilterItem>(stored).filter(isObject).map(includeItem);
+    this.items = toList<FilterItem>(stored).filter(isObject).map(markAsIncluded);
     observeFields(this);
   }
 
-  showIn(dialog: OpenFiltersDialog | undefined): void {
+  syncWith(dialog: OpenFiltersDialog | undefined): void {
     this.#dialog = dialog;
   }
 
   /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
   merge(given: readonly FilterItem[]): void {
-    this.#set(mergeItems(this.items, given));
+    this.#setItems(mergeFilterItems(this.items, given));
   }
 
   remove(item: FilterItem): void {
-    this.#set(this.items.filter((other) => other !== item));
+    this.#setItems(this.items.filter((other) => other !== item));
   }
 
   clear(): void {
-    this.#unfit = [];
-    this.#set([]);
+    this.#unavailable = [];
+    this.#setItems([]);
   }
 
   /** Keeps only the filters for these keys. */
-  keepKeys(keyIds: readonly unknown[]): void {
+  restrictToKeys(keyIds: readonly unknown[]): void {
     const known = new Set(keyIds.map(String));
     const isFit = ({ keyId }: FilterItem) => keyId == null || known.has(String(keyId));
-    const all = [...this.items, ...this.#unfit];
+    const all = [...this.items, ...this.#unavailable];
     const fit = all.filter(isFit);
-    this.#unfit = all.filter((item) => !isFit(item));
-    if (!isSameList(fit, this.items)) this.#set(fit);
+    this.#unavailable = all.filter((item) => !isFit(item));
+    if (!isSameList(fit, this.items)) this.#setItems(fit);
   }
 
-  #set(items: readonly FilterItem[]): void {
+  #setItems(items: readonly FilterItem[]): void {
     this.items = items;
     if (this.#dialog && !this.#dialog.isDestroyed) this.#dialog.setFilterItems?.([...items]);
   }

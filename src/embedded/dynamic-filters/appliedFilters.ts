@@ -8,27 +8,27 @@ const NO_MEMBERS = ["dateWidget", "equivWidget", "customGroup"];
 const SOURCES: Readonly<Record<string, (host: FilterHost) => readonly FilterItem[]>> = {
   workspace: (host) =>
     host.useDashboardFilters || host.applyDafToDynamicFilters
-      ? ofGroup(host.existingDashboardFiltersList, "workspace").filter(
+      ? filterByGroup(host.existingDashboardFiltersList, "workspace").filter(
           ({ type }) => !NO_MEMBERS.includes(String(type)),
         )
       : [],
   downlevel: (host) =>
     host.isTrendWidget === true
       ? []
-      : ofGroup(host.existingWidgetFiltersList, "breadcrumb").filter(
+      : filterByGroup(host.existingWidgetFiltersList, "breadcrumb").filter(
           ({ type }) => type !== "firstBy",
         ),
-  widget: (host) => ofWidget(host, false),
-  widgetLinking: (host) => ofGroup(host.existingWidgetFiltersList, "widgetLinking"),
-  recipient: (host) => ofWidget(host, true),
+  widget: (host) => listWidgetFilters(host, false),
+  widgetLinking: (host) => filterByGroup(host.existingWidgetFiltersList, "widgetLinking"),
+  recipient: (host) => listWidgetFilters(host, true),
 };
 
-function ofGroup(items: readonly FilterItem[] = [], group: string): readonly FilterItem[] {
+function filterByGroup(items: readonly FilterItem[] = [], group: string): readonly FilterItem[] {
   return items.filter((item) => item.group === group);
 }
 
-function ofWidget(host: FilterHost, isOfRecipient: boolean): readonly FilterItem[] {
-  return ofGroup(host.existingWidgetFiltersList, "widget").filter(
+function listWidgetFilters(host: FilterHost, isOfRecipient: boolean): readonly FilterItem[] {
+  return filterByGroup(host.existingWidgetFiltersList, "widget").filter(
     (item) =>
       item !== host.existingDynamicFilterNodeItem && item.isRecipientFilter === isOfRecipient,
   );
@@ -38,7 +38,7 @@ function ofWidget(host: FilterHost, isOfRecipient: boolean): readonly FilterItem
  * Lists the active filters of the chosen kinds, for example "Workspace : Region, Widget Linking : Stores -
  * Benelux".
  */
-export function summarizeApplied(host: FilterHost, chosen: readonly Option[]): string {
+export function summarizeAppliedFilters(host: FilterHost, chosen: readonly Option[]): string {
   return chosen
     .flatMap(({ value, label }) => {
       const items = SOURCES[value]?.(host) ?? [];

@@ -44,6 +44,6 @@ export function listOperators(texts: EmbeddedTexts): readonly Option[] {
   ];
 }
 
-export function findChoice(options: readonly Option[], value: string): Option | null {
+export function findOptionOrFirst(options: readonly Option[], value: string): Option | null {
   return options.find((option) => option.value === value) ?? options[0] ?? null;
 }

@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../shared/core/json.ts";
 import { isSameId } from "../host/HostApi.ts";
-import { withoutMarks } from "../text/withoutMarks.ts";
+import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 
 /** A filter in the page's format: chosen members, a saved collection, or a dynamic filter. */
 export interface FilterItem extends JsonObject {
@@ -72,24 +72,24 @@ function placeOf({ collection, filterTreeFilter, keyId, dimId, categoryId }: Fil
 }
 
 /** Adds or replaces the given filters that are `selected`, and removes the others among them. */
-export function mergeItems(
+export function mergeFilterItems(
   items: readonly FilterItem[],
   given: readonly FilterItem[],
 ): readonly FilterItem[] {
   const others = items.filter((item) => !given.some((other) => isSameFilter(item, other)));
   return [...others, ...given.filter(({ selected }) => selected === true)].map((item) => ({
-    ...includeItem(item),
+    ...markAsIncluded(item),
     isFilterOnDynamic: true,
   }));
 }
 
 /** Marks a filter as a part of the dynamic filter. */
-export function includeItem(item: FilterItem): FilterItem {
+export function markAsIncluded(item: FilterItem): FilterItem {
   return { ...item, group: "includedFilters" };
 }
 
 export function nameItem(item: FilterItem): string {
-  const name = withoutMarks(String(item.name ?? ""));
+  const name = removeEmphasisTags(String(item.name ?? ""));
   if (item.collectionSubType === "anonymous") {
     const count = Array.isArray(item.members) ? item.members.length : 0;
     // A filter for a key itself has no dimension.

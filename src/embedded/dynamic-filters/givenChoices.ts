@@ -8,7 +8,7 @@ export interface FilterKey extends Option<unknown> {
   readonly keyId: unknown;
 }
 
-export function readKey(stored: unknown): FilterKey | undefined {
+export function readFilterKey(stored: unknown): FilterKey | undefined {
   const { keyId, keyDescription, label } = toObject(stored);
   if (keyId == null) return undefined;
   return { keyId, value: String(keyId), label: String(keyDescription ?? label ?? "") };

@@ -3,7 +3,7 @@ import {
   readList,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 
@@ -19,9 +19,9 @@ export interface MeasureGroup {
 
 const readMeasure = readObject<Measure>(
   {
-    value: readWord,
+    value: readTextOrNumber,
     label: readText,
-    availableIn: readList(readWord),
+    availableIn: readList(readTextOrNumber),
     isDisabled: () => undefined,
   },
   ...(["value", "label", "availableIn"] as const),
@@ -32,7 +32,7 @@ export const readMeasures: Reader<readonly MeasureGroup[]> = readList(
 );
 
 /** Returns the measures that the members of this key have. */
-export function listAvailable(
+export function listMeasuresOfKey(
   groups: readonly MeasureGroup[],
   keyId: unknown,
 ): readonly MeasureGroup[] {

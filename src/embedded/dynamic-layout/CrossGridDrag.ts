@@ -1,6 +1,6 @@
 import type { BreakpointConfig } from "../../shared/dashboard-grid/breakpoints.ts";
 import type { DraggedCell, LayoutChange } from "../../shared/dashboard-grid/WidgetGrid.tsx";
-import { findPointer, scaleOf } from "../../shared/ui/scaleOf.ts";
+import { getPointerPosition, scaleOf } from "../../shared/ui/scaleOf.ts";
 import type { Drop, InvokeApi } from "../host/HostApi.ts";
 import { isInMode } from "../host/page.ts";
 
@@ -24,29 +24,29 @@ export class CrossGridDrag {
   readonly #areas: readonly GridArea[];
   readonly #ghost = document.createElement("div");
   readonly #isTabGroup: boolean;
-  readonly #from: Element | null;
+  readonly #sourceTab: Element | null;
 
   constructor(cell: DraggedCell, configs: readonly BreakpointConfig[], invokeApi: InvokeApi) {
     this.#cell = cell;
     this.#invokeApi = invokeApi;
     this.#isTabGroup = cell.node.querySelector(".tab-widget") !== null;
-    this.#from = cell.node.closest(".tabcontainer");
+    this.#sourceTab = cell.node.closest(".tabcontainer");
     this.#areas = findGrids(configs);
     this.#ghost.className = "dragger";
     this.#ghost.textContent = cell.entry.title ?? "";
     const [root] = this.#areas;
     root?.view.after(this.#ghost);
     // A cell from a tab can be dropped on the dashboard's own grid.
-    if (root && this.#from) invokeApi("setGridLines", true, root.view);
+    if (root && this.#sourceTab) invokeApi("setGridLines", true, root.view);
   }
 
   follow(event: MouseEvent): void {
     const [root, ...inTabs] = this.#areas;
     if (!root || this.#isTabGroup) return;
-    const [x, y] = findPointer(event, root.view);
+    const [x, y] = getPointerPosition(event, root.view);
     const under = inTabs.findLast(({ view }) => contains(view.getBoundingClientRect(), x, y));
     for (const area of inTabs) this.#invokeApi("setGridLines", area === under, area.view);
-    const leaves = this.#leavesFor(under);
+    const leaves = this.#entersOtherGrid(under);
     this.#showGhost(leaves ? (under ?? root) : undefined);
     if (leaves) this.#placeGhost(x, y);
   }
@@ -61,7 +61,7 @@ export class CrossGridDrag {
     if (!layoutItem) return;
     const { grab, entry } = this.#cell;
     const wrapper = wrapperAt(event);
-    const from = this.#from;
+    const from = this.#sourceTab;
     const to = wrapper?.closest(".tabcontainer") ?? null;
     const drop: Drop = [change, layoutItem, event, wrapper, grab.x, grab.y];
     const canLeave = !this.#isTabGroup && (from || entry.canBePlacedInTabGroup);
@@ -74,8 +74,8 @@ export class CrossGridDrag {
   }
 
   /** Whether the cell would leave its grid for the one under the pointer, or for the dashboard's own. */
-  #leavesFor(under: GridArea | undefined): boolean {
-    if (this.#from) return under?.tabGroup !== this.#from.closest(".tab-widget");
+  #entersOtherGrid(under: GridArea | undefined): boolean {
+    if (this.#sourceTab) return under?.tabGroup !== this.#sourceTab.closest(".tab-widget");
     return under !== undefined && this.#cell.entry.canBePlacedInTabGroup === true;
   }
 

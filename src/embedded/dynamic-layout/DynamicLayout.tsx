@@ -13,16 +13,16 @@ import { useAppState } from "../host/AppState.tsx";
 import { useDataStream } from "../host/useDataStream.ts";
 import { CrossGridDrag } from "./CrossGridDrag.ts";
 import "./cross-grid-drag.css";
-import { entryOf, type HostedWidget } from "./HostedWidget.tsx";
+import { type HostedWidget, toWidgetEntry } from "./HostedWidget.tsx";
 
 type ByBreakpoint<Value> = Readonly<Record<string, Value>>;
 type Pair = readonly [x: number, y: number];
 
-type Props = RoomProps & {
+type Props = ResponsiveGridProps & {
   widgets: readonly HostedWidget[];
 };
 
-type RoomProps = Spacing & {
+type ResponsiveGridProps = Spacing & {
   breakpointConfigs: readonly BreakpointConfig[];
   /** In pixels. If there is less room, the grid scrolls. */
   minWidthBeforeScrolling?: number | undefined;
@@ -44,11 +44,11 @@ interface Spacing {
 /** Shows widgets in a grid, with the breakpoint that fits the available width. */
 export function DynamicLayout({ widgets, ...others }: Props) {
   // Not memoised, because the page may change its list and pass the same array again.
-  return <Room entries={widgets.map(entryOf)} {...others} />;
+  return <ResponsiveGrid entries={widgets.map(toWidgetEntry)} {...others} />;
 }
 
 /** Rendered for each new width, but with the same `entries`, so that the widgets are not rendered again. */
-function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
+function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly DynamicWidgetEntry[] }) {
   const { breakpointConfigs, minWidthBeforeScrolling = 0, entries, levelDetails } = props;
   const { useEmbeddedWidgets = false, backgroundImage, dashboardBackgroundColor } = props;
   const { cols, margin, containerPadding } = props;
@@ -74,7 +74,7 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
     // view.
     const view = room.current?.parentElement;
     view?.classList.add("holds-page-widgets");
-    // Undo what `makePlace` has set: the page decides whether its own widgets are translated and
+    // Undo what `makeViewElement` has set: the page decides whether its own widgets are translated and
     // spell-checked.
     view?.classList.remove("notranslate");
     for (const name of ["translate", "spellcheck"]) view?.removeAttribute(name);
@@ -85,7 +85,9 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   // switching between two breakpoints.
   const widest = available.width > 0 ? Math.max(available.width, minWidthBeforeScrolling) : 0;
   const config = widest > 0 ? calculateCurrentBreakpoint(breakpointConfigs, widest) : undefined;
-  const width = config ? Math.max(Math.min(widest, limitOf(config)), minWidthBeforeScrolling) : 0;
+  const width = config
+    ? Math.max(Math.min(widest, maxWidthOf(config)), minWidthBeforeScrolling)
+    : 0;
   const { height } = available;
   useEffect(() => {
     if (width > 0) invokeApi("embeddedResize", width, height);
@@ -98,7 +100,7 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   }, [config, invokeApi]);
 
   const withSpacing = (given: BreakpointConfig) =>
-    spaceOut(given, { cols, margin, containerPadding });
+    applySpacing(given, { cols, margin, containerPadding });
   const drag = useRef<CrossGridDrag>(undefined);
   const follow = (cell: DraggedCell, event: MouseEvent) => {
     const configs = breakpointConfigs.map(withSpacing);
@@ -131,7 +133,7 @@ function Room(props: RoomProps & { entries: readonly DynamicWidgetEntry[] }) {
   );
 }
 
-function spaceOut(config: BreakpointConfig, given: Spacing): BreakpointConfig {
+function applySpacing(config: BreakpointConfig, given: Spacing): BreakpointConfig {
   const { name = "", cols = 1, containerPadding } = config;
   const read = (pair: Pair | undefined) => pair && { x: pair[0], y: pair[1] };
   const margin = read(given.margin?.[name]) ?? config.margin ?? {};
@@ -144,6 +146,6 @@ function spaceOut(config: BreakpointConfig, given: Spacing): BreakpointConfig {
 }
 
 /** Only the desktop layout has a maximum width. */
-function limitOf({ name, maxWidth = 0 }: BreakpointConfig): number {
+function maxWidthOf({ name, maxWidth = 0 }: BreakpointConfig): number {
   return name === "desktop" && maxWidth > 0 ? maxWidth : Number.POSITIVE_INFINITY;
 }

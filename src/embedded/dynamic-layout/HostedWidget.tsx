@@ -8,29 +8,29 @@ export interface HostedWidget extends Omit<DynamicWidgetEntry, "renderable"> {
   readonly renderable: PageComponent | Element | ReactNode;
 }
 
-export function entryOf({ renderable, ...entry }: HostedWidget): DynamicWidgetEntry {
+export function toWidgetEntry({ renderable, ...entry }: HostedWidget): DynamicWidgetEntry {
   if (renderable instanceof Element) {
-    return { ...entry, renderable: <Hosted element={renderable} /> };
+    return { ...entry, renderable: <HostedElement element={renderable} /> };
   }
-  if (!isComponent(renderable)) return { ...entry, renderable };
+  if (!isPageComponent(renderable)) return { ...entry, renderable };
   const { title, canBePlacedInTabGroup } = renderable;
   const element = renderable.getEl?.();
   return {
     title: typeof title === "string" ? title : undefined,
     canBePlacedInTabGroup: canBePlacedInTabGroup === true,
     ...entry,
-    renderable: element && <Hosted element={element} />,
+    renderable: element && <HostedElement element={element} />,
   };
 }
 
 /** Whether this is a component of the page, and not something that React can render. */
-function isComponent(renderable: HostedWidget["renderable"]): renderable is PageComponent {
+function isPageComponent(renderable: HostedWidget["renderable"]): renderable is PageComponent {
   const isDrawn = isValidElement(renderable) || Array.isArray(renderable);
   return typeof renderable === "object" && renderable !== null && !isDrawn;
 }
 
 /** Contains an element of the host page, which keeps the page's styles. */
-function Hosted({ element }: { element: Element }) {
+function HostedElement({ element }: { element: Element }) {
   const hold = (place: Element | null) => {
     // If the element were inserted again, it would lose the focus and its scroll position.
     if (place && element.parentElement !== place) place.replaceChildren(element);

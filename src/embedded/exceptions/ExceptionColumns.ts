@@ -8,7 +8,7 @@ import {
 } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { addressOf, request } from "../host/request.ts";
-import { forChanged, updateWidget } from "../host/widgets.ts";
+import { trackWidgetChange, updateWidget } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -31,7 +31,7 @@ export interface ExceptionColumn extends CheckItem {
 export class ExceptionColumns {
   readonly #sid: string;
   readonly #widgetId: WidgetId;
-  readonly exchange = new Exchange((signal) => this.#read(signal));
+  readonly exchange = new Exchange((signal) => this.#loadColumns(signal));
   columns: readonly ExceptionColumn[] = [];
   /** The ids of the selected columns. */
   chosen: readonly string[] = [];
@@ -65,7 +65,7 @@ export class ExceptionColumns {
     try {
       const asked = request(addressOf("DataHandler.ashx"), { method: "POST", body: form });
       const changed = { widgetId: this.#widgetId, dashboardSid: this.#sid };
-      const answer = await forChanged(changed, asked);
+      const answer = await trackWidgetChange(changed, asked);
       // The page may keep the dialog open, which then needs the new state.
       this.columns = this.columns.map(
         (column) => changes.find(({ id }) => id === column.id) ?? column,
@@ -76,7 +76,7 @@ export class ExceptionColumns {
     }
   }
 
-  async #read(signal: AbortSignal): Promise<void> {
+  async #loadColumns(signal: AbortSignal): Promise<void> {
     const path = ["api", "widgets", "exception", this.#sid, this.#widgetId, "groupColumns"];
     const columns = toObject(await request(addressOf(...path), { signal }));
     this.columns = Object.entries(columns).map(([id, isShown]) => ({

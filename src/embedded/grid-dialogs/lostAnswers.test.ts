@@ -24,7 +24,7 @@ const DIALOGS = {
   async "an order by two columns"({ widgetId, dashboardSid }: Target) {
     const sorts = ["member", "change_1"].map((id) => ({ id, dataIndex: id, isUserSet: true }));
     const dialog = new MultiSort({ sortInfo: { sorts } });
-    return dialog.requestUpdateSorts(widgetId, dashboardSid);
+    return dialog.saveSorts(widgetId, dashboardSid);
   },
 };
 
@@ -58,7 +58,7 @@ test("a member stays ticked when an answer to a dialog comes later that was made
   const saving = DIALOGS.precision(target);
   grid.actions.onCheck(line, true, false);
   expect(await saving).toBe(true);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);
 });
 
@@ -69,13 +69,13 @@ test("what is done in a grid while a dialog saves stays, and so does what the di
     const saving = DIALOGS[dialog](target);
     act();
     expect(await saving).toBe(true);
-    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+    await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   };
   for (const path of ["widget/*/param", "dashboards/*/widgets/*/sorts"]) {
     server.delay(`viewer/api/${path}`, 300, 1);
   }
   const column = grid.columns.shown.at(-1);
-  await during("precision", () => column && grid.sortBy(column.def));
+  await during("precision", () => column && grid.toggleSort(column.def));
   expect(grid.sort?.colId).toBe(column?.def.colId);
   const [line] = grid.rows.lines;
   await during("an order by two columns", () => line && grid.actions.onCheck(line, true, false));
@@ -89,7 +89,7 @@ test("who ticks members on a later page stays there while a dialog saves", async
     "Customers in Pages",
   );
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
-  await grid.source.turnTo(2);
+  await grid.source.loadPage(2);
   const [line] = grid.rows.lines;
   const [, column] = grid.columns.shown;
   if (!line || !column) throw new Error("There are no rows.");
@@ -98,6 +98,6 @@ test("who ticks members on a later page stays there while a dialog saves", async
   const saving = DIALOGS.precision({ ...target, dataIndex: column.def.colId });
   grid.actions.onCheck(line, true, false);
   expect(await saving).toBe(true);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);
 });

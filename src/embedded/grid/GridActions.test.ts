@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { listColumns } from "./columns/ColumnDef.ts";
-import type { GridPlace } from "./GridActions.ts";
+import { flattenColumns } from "./columns/ColumnDef.ts";
+import type { GridCell } from "./GridActions.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { startGridPage } from "./gridFixture.ts";
 
 const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 
-function placeOf(grid: GridWidget, row: number, colId = "member"): GridPlace {
+function placeOf(grid: GridWidget, row: number, colId = "member"): GridCell {
   const line = grid.rows.lines[row];
-  const def = listColumns(grid.columns.defs).find((column) => column.colId === colId);
+  const def = flattenColumns(grid.columns.defs).find((column) => column.colId === colId);
   if (!line || !def) throw new Error(`There is no cell ${row}, ${colId}.`);
   return { line, def, isTotal: false };
 }
@@ -79,7 +79,7 @@ test("a selection holds, even if the page fails when it hears of that", async ()
   grid.actions.onCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
-  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+  await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   expect(grid.selection.line?.key).toBe(placeOf(grid, 4).line.key);
   expect(MessageBox.error).not.toHaveBeenCalled();
   expect(reportError).toHaveBeenCalledOnce();
@@ -95,8 +95,8 @@ test("a refused selection is taken back, and the user reads why", async () => {
   expect(grid.selection.line).toBeUndefined();
 });
 
-function inColumns(grid: GridWidget, index: number): GridPlace {
-  const members = listColumns(grid.columns.defs).filter(({ header }) => header.hostcode);
+function inColumns(grid: GridWidget, index: number): GridCell {
+  const members = flattenColumns(grid.columns.defs).filter(({ header }) => header.hostcode);
   return placeOf(grid, 0, members[index]?.colId);
 }
 
@@ -147,7 +147,7 @@ test.each([
   }
   for (const step of steps) {
     if (typeof step === "string")
-      apply({ swapGrid: { records: grid.state.heldRows.toReversed() } });
+      apply({ swapGrid: { records: grid.state.storedRows.toReversed() } });
     else {
       const encodedHostCode = places[step]?.line.row?.encodedHostcode;
       const id = record.get("id");
@@ -174,7 +174,7 @@ test.each([
       if (index === lost) server.fail(address, { status: 504, isDone: true });
       grid.actions.onCellClick(placeOf(grid, 1), click());
       await vi.advanceTimersByTimeAsync(250);
-      await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+      await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
       expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
       expect(grid.selection.line).toBe(isSelected ? line : undefined);
     }
@@ -184,12 +184,12 @@ test.each([
 test("a member below another one stays selected when the page shows all of its widget anew", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
-  if (first) await grid.openRows.open(first);
+  if (first) await grid.rowExpansion.open(first);
   const place = placeOf(grid, 1);
   expect(place.line.parent).toBeDefined();
   grid.actions.onCellClick(place, click());
   await vi.advanceTimersByTimeAsync(250);
-  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+  await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { hostcode: hostCode } = place.line.row ?? {};
   record.apply({ selectedMember: { index: 0, hostCode }, properties: { hideGridTotals: true } });
   expect(grid.selection.line).toBe(place.line);
@@ -200,12 +200,12 @@ test("a member below another one stays selected when the page shows all of its w
 test("a member below another one is not taken for one of the first level with the same code", async () => {
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
-  if (first) await grid.openRows.open(first);
+  if (first) await grid.rowExpansion.open(first);
   grid.actions.onCellClick(placeOf(grid, 1), click());
   await vi.advanceTimersByTimeAsync(250);
-  await vi.waitFor(() => expect(grid.selection.asked).toEqual([]));
+  await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { encodedHostcode } = grid.rows.lines[1]?.row ?? {};
-  const [one, ...others] = grid.state.heldRows;
+  const [one, ...others] = grid.state.storedRows;
   const records = [one, ...others.map((row) => ({ ...row, encodedHostcode }))];
   record.apply({ swapGrid: { records } });
   expect(grid.selection.line?.parent).toBe(grid.rows.lines[0]);
@@ -276,13 +276,13 @@ test.each(["this_1", "member"])(
 test("a column that only opened rows have stays as wide as its user makes it", async () => {
   const { grid, isDone } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [line] = grid.rows.lines;
-  if (line) await grid.openRows.open(line);
+  if (line) await grid.rowExpansion.open(line);
   const { def } = placeOf(grid, 0, "share_of_parent");
   grid.columns.resize(def.colId, 190);
   grid.columns.endResize();
   grid.actions.onColumnResized(def, 190);
   await isDone();
-  await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+  await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
   expect(grid.columns.widthOf(placeOf(grid, 0, "share_of_parent").def)).toBe(190);
 });
 
@@ -293,7 +293,7 @@ test("the names of a grid that is turned over stay as wide as its user makes the
     grid.columns.endResize();
     grid.actions.onColumnResized(placeOf(grid, 0).def, width);
     await isDone();
-    await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+    await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
     return grid.columns.widthOf(placeOf(grid, 0).def);
   };
   // The server doesn't describe this column, so it can't store the width.
@@ -308,7 +308,7 @@ test("the names of a grid that is turned over stay as wide as its user makes the
 
 test("a column that was moved stays there", async () => {
   const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
-  const order = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const order = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const [, first = "", second = ""] = order();
   const move = grid.columns.move(placeOf(grid, 0, second).def, placeOf(grid, 0, first).def);
   if (!move) throw new Error("The column did not move.");
@@ -338,7 +338,7 @@ test("an entered figure changes the sums that it belongs to", async () => {
   const { grid, posted } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const [region] = grid.rows.lines;
   if (!region) throw new Error("The grid has no rows.");
-  await grid.openRows.open(region);
+  await grid.rowExpansion.open(region);
   const enter = async (row: number, value: number) => {
     grid.actions.onEdited(placeOf(grid, row, "own_figure"), value);
     await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));

@@ -2,17 +2,17 @@ import { toObject, withoutNulls } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import type { ColumnDef } from "./columns/ColumnDef.ts";
 import type { ColumnMove } from "./columns/GridColumns.ts";
-import { saveWidth } from "./columns/saveWidth.ts";
+import { saveColumnWidth } from "./columns/saveColumnWidth.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { CellClicks } from "./members/CellClicks.ts";
 import { CheckedMembers } from "./members/CheckedMembers.ts";
-import { drillFrom } from "./members/drill.ts";
+import { drillIntoMember } from "./members/drill.ts";
 import { selectMember } from "./members/selectMember.ts";
-import { spawnFrom } from "./members/spawn.ts";
+import { spawnWidgetForCell } from "./members/spawn.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
 /** A cell. If it is in a row of totals, its `line` is not one of the grid's rows. */
-export interface GridPlace {
+export interface GridCell {
   readonly line: GridLine;
   readonly def: ColumnDef;
   readonly isTotal: boolean;
@@ -21,15 +21,15 @@ export interface GridPlace {
 /** What users can do in a grid, apart from sorting and expanding rows. */
 export interface GridActions {
   readonly openColumnMenu: (def: ColumnDef, button: Element) => void;
-  readonly openCellMenu: (place: GridPlace, button: Element) => void;
-  readonly onCellClick: (place: GridPlace, event: MouseEvent) => void;
-  readonly onCellDoubleClick: (place: GridPlace, event: MouseEvent) => void;
+  readonly openCellMenu: (place: GridCell, button: Element) => void;
+  readonly onCellClick: (place: GridCell, event: MouseEvent) => void;
+  readonly onCellDoubleClick: (place: GridCell, event: MouseEvent) => void;
   /** Call when the user clicks the checkbox of a row. `isRange` means that Shift was held. */
   readonly onCheck: (line: GridLine, isChecked: boolean, isRange: boolean) => void;
   /**
    * Saves an entered figure. The cell shows it at once. `sid` is the dashboard in which the user entered it.
    */
-  readonly onEdited: (place: GridPlace, value: number, sid?: string) => void;
+  readonly onEdited: (place: GridCell, value: number, sid?: string) => void;
   readonly onColumnResized: (def: ColumnDef, width: number) => void;
   readonly onColumnMoved: (move: ColumnMove) => void;
   /** Call when the grid is removed from the page. */
@@ -43,31 +43,31 @@ export function makeGridActions(grid: GridWidget): GridActions {
       if (shiftKey && !place.isTotal) checked.checkRange(place.line);
       else void selectMember(grid, place);
     },
-    (place, event) => actOn(grid, place, event),
+    (place, event) => handleDoubleClick(grid, place, event),
   );
   return {
     openColumnMenu: (def, button) => grid.menu.openForColumn(def, button),
     openCellMenu: (place, button) => grid.menu.openForCell(place, button),
     onCellClick: clicks.click,
     onCellDoubleClick: clicks.doubleClick,
-    end: () => clicks.drop(),
+    end: () => clicks.cancel(),
     onCheck: checked.check,
     onEdited: (...edited) => void grid.sentFigures.save(...edited),
-    onColumnResized: (def, width) => saveWidth(grid, def, width),
-    onColumnMoved: (move) => void saveMove(grid, move),
+    onColumnResized: (def, width) => saveColumnWidth(grid, def, width),
+    onColumnMoved: (move) => void saveColumnMove(grid, move),
   };
 }
 
 /** Each widget has a setting for what a double click does. */
-function actOn(grid: GridWidget, place: GridPlace, event: MouseEvent): void {
+function handleDoubleClick(grid: GridWidget, place: GridCell, event: MouseEvent): void {
   const actions = toObject(grid.host.widgetRecord.getPath("context.gridActions"));
   const { cell, selection } = withoutNulls(actions);
   const action = cell === "none" || cell === undefined ? selection : cell;
-  if (action === "drill") drillFrom(grid, place, event);
-  else if (action === "spawn") spawnFrom(grid, place, event);
+  if (action === "drill") drillIntoMember(grid, place, event);
+  else if (action === "spawn") spawnWidgetForCell(grid, place, event);
 }
 
-async function saveMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
+async function saveColumnMove(grid: GridWidget, { moved, neighbour }: ColumnMove): Promise<void> {
   const { colId: oldIndex, groupType } = moved;
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
   await changeGrid(grid, fields, { action: "movecolumns" });

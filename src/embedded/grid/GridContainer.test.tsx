@@ -6,7 +6,7 @@ import { hand } from "../../../tests/hand.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { ignoreStrayTaps } from "../../shared/ui/input/taps.ts";
 import "../../shared/ui/design.css";
-import { leaveOutZoom } from "../../shared/ui/zoomFixture.ts";
+import { mockIgnoredZoom } from "../../shared/ui/zoomFixture.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { WidgetState } from "../widget/WidgetState.tsx";
@@ -234,7 +234,7 @@ test("whoever has scrolled on reads the same rows when others come above them", 
   await expect.element(row).toBeVisible();
   const { top } = row.element().getBoundingClientRect();
   const [, line] = grid.rows.lines;
-  if (line) await grid.openRows.open(line);
+  if (line) await grid.rowExpansion.open(line);
   await expect.poll(() => grid.rows.lines.length).toBe(201);
   expect(row.element().getBoundingClientRect().top).toBe(top);
 });
@@ -246,7 +246,7 @@ test("a grid shows rows where it was left, also if others came while it was hidd
   await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
   around.style.display = "none";
   const [, line] = grid.rows.lines;
-  if (line) await grid.openRows.open(line);
+  if (line) await grid.rowExpansion.open(line);
   await expect.poll(() => grid.rows.lines.length).toBe(201);
   around.style.display = "";
   await expect.element(page.getByText("Store 102", { exact: true })).toBeVisible();
@@ -1338,7 +1338,7 @@ test.each([
 );
 
 test("edges and headers follow the pointer also where browsers tell places without what the page has enlarged", async () => {
-  leaveOutZoom();
+  mockIgnoredZoom();
   document.body.style.zoom = "2";
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
   const onColumnMoved = vi.fn();

@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useEffect, useMemo } from "react";
 import { useAppState } from "../host/AppState.tsx";
-import { useAround } from "../host/useAround.ts";
+import { useRequiredContext } from "../host/useRequiredContext.ts";
 import { updateWidget } from "../host/widgets.ts";
 import { useWidget } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
-import { type GridWidget, gridOf } from "./GridWidget.ts";
+import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
 import "./grid-widget.css";
 
@@ -17,7 +17,13 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
   const { invokeApi } = useAppState();
   const grid = useMemo(() => {
     const { getDataHandlerData } = api;
-    return gridOf({ widgetRecord, widgetId, getDataHandlerData, updateWidget, invokeApi });
+    return findOrCreateGrid({
+      widgetRecord,
+      widgetId,
+      getDataHandlerData,
+      updateWidget,
+      invokeApi,
+    });
   }, [widgetRecord, widgetId, api, invokeApi]);
   useEffect(() => grid.attach(), [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
@@ -29,10 +35,10 @@ type Props = {
 };
 
 export const GridContainer = observer(function GridContainer({ hide = false }: Props) {
-  const grid = useAround(GridContext, "GridState");
+  const grid = useRequiredContext(GridContext, "GridState");
   return (
     <div
-      ref={keepTouches}
+      ref={hideTouchesFromPage}
       className="grid-container widgetgrid-theme"
       style={hide ? { display: "none" } : {}}
     >
@@ -49,7 +55,7 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
 const TOUCHES = ["touchstart", "touchmove", "touchend"] as const;
 
 /** Hides touches in the grid from the surrounding page, which would react to them as gestures. */
-function keepTouches(element: HTMLElement | null): () => void {
+function hideTouchesFromPage(element: HTMLElement | null): () => void {
   const keep = (event: Event) => event.stopPropagation();
   for (const type of TOUCHES) element?.addEventListener(type, keep, { passive: false });
   return () => {

@@ -21,7 +21,7 @@ export interface GridHost {
 }
 
 /** Some actions need the type of the widget as well as its id. */
-export function describeRequest(
+export function buildWidgetRequest(
   { widgetId, widgetRecord }: GridHost,
   action: string,
   fields: object,

@@ -3,7 +3,7 @@ import { type JsonObject, toList, toObjects } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { GridWidget } from "./GridWidget.ts";
 import { startGrid } from "./gridFixture.ts";
-import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
+import { GridPages } from "./paging/GridPages.ts";
 
 const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
 const columnsOf = ({ columns }: GridWidget) =>
@@ -21,8 +21,8 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   const before = columnsOf(grid);
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  grid.openRows.toggle(first);
-  grid.openRows.toggle(first);
+  grid.rowExpansion.toggle(first);
+  grid.rowExpansion.toggle(first);
   await vi.waitFor(() => expect(first.isOpen).toBe(true));
   expect(sent).toMatchObject([{ action: "expandrow", hostcode: first.row?.hostcode }]);
   const below = grid.rows.lines.filter(({ level }) => level === 2);
@@ -30,7 +30,7 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   expect(shares.reduce((sum, share) => sum + share, 0)).toBeCloseTo(100, 0);
   expect(columnsOf(grid)).toEqual([before[0], "share_of_parent", ...before.slice(1)]);
 
-  grid.openRows.toggle(first);
+  grid.rowExpansion.toggle(first);
   expect(columnsOf(grid)).toEqual(before);
   expect(grid.rows.lines.every(({ level }) => level === 1)).toBe(true);
   expect(sent.at(-1)).toMatchObject({
@@ -39,7 +39,7 @@ test("a member opens once, also after two quick clicks, and takes its columns al
   });
   // The rows below are known, so they are not requested again. The server only stores that the row is
   // expanded.
-  grid.openRows.toggle(first);
+  grid.rowExpansion.toggle(first);
   expect(first.isOpen).toBe(true);
   const tracked = { action: "expandrow", pathsToUpdateTrackingOn: [[{}]] };
   await vi.waitFor(() => expect(sent.at(-1)).toMatchObject(tracked));
@@ -70,7 +70,7 @@ test("rows that the server sends as open are open, without a request", async () 
   const { grid, sent, apply, isDone } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.openRows.open(first);
+  await grid.rowExpansion.open(first);
   const opened = namesIn(grid);
   const properties = JSON.stringify({ hideGridAverages: true });
   const about = { action: "updateWidgetContext", widgetId: 4, properties };
@@ -85,7 +85,7 @@ test("what stands below an open member comes anew when the page divides it by so
   const { grid, record, sent } = await startDepartments();
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.openRows.open(first);
+  await grid.rowExpansion.open(first);
   sent.length = 0;
   const [by, second, ...others] = toList<JsonObject>(record.get("selectedBys"));
   record.apply({ selectedBys: [by, { ...second, dimId: 99 }, ...others] });
@@ -101,11 +101,11 @@ test("a grid can be used while ticks, opened rows and further ones are on their 
   if (!first || !second) throw new Error("The grid has no rows.");
   grid.actions.onCheck(first, true, false);
   grid.actions.onCheck(second, true, false);
-  void grid.openRows.open(first);
-  grid.rows.see(115, 130);
+  void grid.rowExpansion.open(first);
+  grid.rows.setVisible(115, 130);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
   for (const [, options] of ask.mock.calls) expect(options).toEqual({ isQuiet: true });
-  await vi.waitUntil(() => grid.isResting);
+  await vi.waitUntil(() => grid.isIdle);
   expect(ask).toHaveBeenCalledTimes(4);
 });
 
@@ -118,7 +118,7 @@ test("ticks whose answers are lost are shown all the same: one question tells of
   grid.actions.onCheck(first, true, false);
   grid.actions.onCheck(second, true, false);
   grid.actions.onCheck(second, false, false);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.rows.lines.slice(0, 2).map(({ isChecked }) => isChecked)).toEqual([true, false]);
   expect(grid.listTotals("")[0]?.this_1).toBe(first.row?.this_1);
   expect(ask.mock.calls.map(([, options]) => options?.explain !== undefined)).toEqual([
@@ -153,8 +153,8 @@ test("a grid that comes back into view shows what its page has heard meanwhile",
 test("endless rows of which the server tells no number are those that have come", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
   const { length } = grid.state.gridData.records;
-  grid.state.take({ paging: { pageSize: length } });
-  grid.showHeld();
+  grid.state.updateRecord({ paging: { pageSize: length } });
+  grid.showLoadedRows();
   expect(namesIn(grid)).toHaveLength(length);
   expect(namesIn(grid)).not.toContain(undefined);
 });
@@ -175,10 +175,10 @@ test.each([
     const before = figures();
     vi.setSystemTime(new Date("2027-01-04T08:00:00"));
     server.startDay("2027-01-04");
-    grid.rows.see(0, 60);
-    if (lines[1]) void grid.openRows.open(lines[1]);
+    grid.rows.setVisible(0, 60);
+    if (lines[1]) void grid.rowExpansion.open(lines[1]);
     await vi.waitFor(() => expect(grid.rows.lines.length).toBeGreaterThan(lines.length));
-    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+    await vi.waitFor(() => expect(grid.isIdle).toBe(true));
     expect(figures().filter((figure, at) => !figure || figure === before[at])).toEqual([]);
     expect(grid.rows.lines.filter(({ isOpen }) => isOpen)).toHaveLength(1);
   },
@@ -194,9 +194,9 @@ test("a page that takes no news of its grid is not asked for them without end", 
     sent.length < 20 ? getDataHandlerData(request) : undefined,
   );
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
-  grid.rows.see(0, 60);
+  grid.rows.setVisible(0, 60);
   await vi.waitFor(() => expect(grid.rows.lines[59]?.row).toBeDefined());
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(sent.length).toBeLessThan(7);
 });
 
@@ -204,9 +204,9 @@ test("whoever collapses all means members too whose rows are on their way", asyn
   const { grid, sent, isDone } = await startGrid("Sales Overview", "Best-Selling Products");
   const [line] = grid.rows.lines;
   if (!line) throw new Error("The grid is empty.");
-  void grid.openRows.open(line);
-  grid.openRows.closeAll();
-  await vi.waitFor(() => expect(grid.wishes.list).toEqual([]));
+  void grid.rowExpansion.open(line);
+  grid.rowExpansion.closeAll();
+  await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
   await isDone();
   expect(line.isOpen).toBe(false);
   expect(sent.at(-1)).toMatchObject({ action: "collapserow" });
@@ -220,7 +220,7 @@ test("a click on a header has the server sort, up and then down, from the first 
     ["ASC", 1],
     ["DESC", -1],
   ] as const) {
-    grid.sortBy(sales);
+    grid.toggleSort(sales);
     await isDone();
     await vi.waitFor(() => {
       const figures = grid.rows.lines.map(({ row }) => read(row?.this_1));
@@ -236,9 +236,9 @@ test("an order by codes that is still to come is turned by a click on its header
   const names = grid.columns.shown.find(({ def }) => def.colId === "member")?.def;
   if (!names) throw new Error("There is no such column.");
   void grid.source.sort({ colId: "member", direction: "asc", isHostCode: true, isUserSet: true });
-  grid.sortBy(names);
+  grid.toggleSort(names);
   await isDone();
-  await vi.waitFor(() => expect(grid.wishes.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.pendingChanges.isIdle).toBe(true));
   expect(grid.sort).toMatchObject({ colId: "member", direction: "desc", isHostCode: true });
 });
 
@@ -248,11 +248,11 @@ test("a refused sort leaves rows and sign as they were, and the next one goes ou
   server.fail("viewer/DataHandler.ashx", { status: 500 });
   const margin = findColumn(grid, "this_8");
   if (!margin) throw new Error("There is no such column.");
-  grid.sortBy(margin);
+  grid.toggleSort(margin);
   await isDone();
   await vi.waitFor(() => expect(grid.sort).toEqual(sort));
   expect(namesIn(grid)).toEqual(before);
-  grid.sortBy(margin);
+  grid.toggleSort(margin);
   await vi.waitFor(() => expect(namesIn(grid)).not.toEqual(before));
 });
 
@@ -261,8 +261,8 @@ test("rows that are scrolled to meanwhile are not those of an order that is refu
   server.fail("viewer/DataHandler.ashx", { status: 500 });
   const margin = findColumn(grid, "this_8");
   if (!margin) throw new Error("There is no such column.");
-  grid.sortBy(margin);
-  grid.rows.see(800, 820);
+  grid.toggleSort(margin);
+  grid.rows.setVisible(800, 820);
   await vi.waitFor(() => expect(grid.rows.lines[800]?.row).toBeDefined());
   expect(sent.map(({ newGridPage }) => newGridPage)).toEqual([1, 17]);
   const figures = grid.rows.lines.flatMap(({ row }) => (row ? [read(row.this_1)] : []));
@@ -295,7 +295,7 @@ test("a sort that is answered without rows holds, and the page hears of the rest
   server.fail("viewer/DataHandler.ashx", { status: 200, body: { title: "Sorted" } });
   const margin = findColumn(grid, "this_8");
   if (!margin) throw new Error("There is no such column.");
-  grid.sortBy(margin);
+  grid.toggleSort(margin);
   await isDone();
   await vi.waitFor(() => expect(record.get("title")).toBe("Sorted"));
   const sorted = { colId: "this_8", direction: "asc" };
@@ -327,10 +327,10 @@ test.each([
   "a message takes the place of the grid until rows come, also if their answer %s",
   async (_, more) => {
     const { grid, record } = await startDepartments();
-    const { heldRows } = grid.state;
+    const { storedRows } = grid.state;
     record.apply({ swapGrid: { message: "Nothing was sold.", records: [] } });
     expect(grid.message).toBe("Nothing was sold.");
-    record.apply({ swapGrid: { records: heldRows, ...more } });
+    record.apply({ swapGrid: { records: storedRows, ...more } });
     expect(grid.message).toBeUndefined();
     expect(grid.rows.lines.length).toBeGreaterThan(5);
     // The next answer doesn't bring the message back.
@@ -345,27 +345,27 @@ test("the selected member is marked, and scrolled to once if the page wants that
   record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
   record.set("scrollWhenZero", 1);
   const next = new GridWidget(grid.host);
-  expect([next.selection.line?.row, next.wantedIndex]).toEqual([row, 30]);
+  expect([next.selection.line?.row, next.indexToReveal]).toEqual([row, 30]);
   next.onRevealed();
-  expect(new GridWidget(grid.host).wantedIndex).toBeUndefined();
+  expect(new GridWidget(grid.host).indexToReveal).toBeUndefined();
   // The selected member may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
-  expect([other.selection.line, other.wantedIndex]).toEqual([undefined, undefined]);
+  expect([other.selection.line, other.indexToReveal]).toEqual([undefined, undefined]);
 });
 
 test("rows that come with another selected member are scrolled to that, once", async () => {
   const { grid, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
-  const rows = grid.state.heldRows;
+  const rows = grid.state.storedRows;
   const selectedMember = { index: 80, encodedHostCode: rows[80]?.encodedHostcode };
   const tell = (title: string) =>
     apply({ selectedMember, swapGrid: { records: rows.map((row) => ({ ...row, title })) } });
   tell("first");
-  expect(grid.wantedIndex).toBe(80);
+  expect(grid.indexToReveal).toBe(80);
   grid.onRevealed();
   tell("second");
-  expect(grid.wantedIndex).toBeUndefined();
+  expect(grid.indexToReveal).toBeUndefined();
 });
 
 test("who has scrolled away from the selected member stays there, however often a page is told of it", async () => {
@@ -378,19 +378,19 @@ test("who has scrolled away from the selected member stays there, however often 
     apply({ properties: { hideGridTotals } });
   };
   tell(30, true);
-  expect(grid.wantedIndex).toBe(30);
+  expect(grid.indexToReveal).toBe(30);
   grid.onRevealed();
   tell(30, false);
   tell(12, true);
-  expect(grid.wantedIndex).toBeUndefined();
+  expect(grid.indexToReveal).toBeUndefined();
 });
 
 test("whoever goes into a member reads what is below it from its start, and stays where he or she is otherwise", async () => {
   const { grid, record, apply } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const [first, second] = toObjects(record.get("selectedBys"));
   const tell = (...selectedBys: readonly object[]) => {
-    apply({ selectedBys, swapGrid: { records: grid.state.heldRows.toReversed() } });
-    return grid.wantedIndex;
+    apply({ selectedBys, swapGrid: { records: grid.state.storedRows.toReversed() } });
+    return grid.indexToReveal;
   };
   expect(tell({ ...first })).toBeUndefined();
   expect(tell({ ...first, drillOrder: 0 }, { ...second, drillOrder: 1 })).toBe(0);
@@ -398,7 +398,7 @@ test("whoever goes into a member reads what is below it from its start, and stay
 
 test("the total is the sum of all pages", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
-  const proxy = new GridPaginationProxy(grid);
+  const proxy = new GridPages(grid);
   let sum = 0;
   for (let page = 0; page < proxy.getTotalPages(); page++) {
     proxy.goToPage(page);

@@ -4,32 +4,32 @@ import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
-import { watchDashboard } from "../host/page.ts";
-import { hearChanges } from "../host/widgets.ts";
+import { dashboardOpenCheck } from "../host/page.ts";
+import { onWidgetChange } from "../host/widgets.ts";
 import { changeGrid } from "./changeGrid.ts";
-import { type ColumnDef, isEditable, listColumns } from "./columns/ColumnDef.ts";
+import { type ColumnDef, flattenColumns, isEditable } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
-import { Entering } from "./entering/Entering.ts";
+import { FigureEntry } from "./entering/FigureEntry.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
-import { type GridActions, type GridPlace, makeGridActions } from "./GridActions.ts";
+import { type GridActions, type GridCell, makeGridActions } from "./GridActions.ts";
 import type { GridHost } from "./GridHost.ts";
-import { sideOf } from "./members/cellMember.ts";
-import { Selection } from "./members/Selection.ts";
+import { memberSideOf } from "./members/cellMember.ts";
+import { MemberSelection } from "./members/MemberSelection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
-import { changeRows, keyOf } from "./rows/changeRows.ts";
+import { changeRows, rowKeyOf } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 import { listTotals } from "./rows/listTotals.ts";
-import { OpenRows } from "./rows/OpenRows.ts";
+import { RowExpansion } from "./rows/RowExpansion.ts";
 import { RowSource } from "./rows/RowSource.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
-import { hasOtherMembers, isRegrouped } from "./state/drillOrder.ts";
+import { hasOtherMembers, mustCollapseRows } from "./state/drillOrder.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridData, GridStateValue, SumFlag, WidgetData } from "./state/GridStateValue.ts";
-import { isListOfRows } from "./state/readGridState.ts";
+import { PendingChanges } from "./state/PendingChanges.ts";
+import { hasNonMemberRows } from "./state/readGridState.ts";
 import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
 import type { GridRecord } from "./state/swapGrid.ts";
-import { Wishes } from "./state/Wishes.ts";
 
 /**
  * The ids of series columns start with this. If such a column is hidden, it stays hidden, even if rows have
@@ -37,7 +37,7 @@ import { Wishes } from "./state/Wishes.ts";
  */
 const SERIES_PREFIX = "sid_";
 /** The page sets this field to 1 when the grid should scroll to the selected member. */
-const REVEALED = "scrollWhenZero";
+const REVEAL_FIELD = "scrollWhenZero";
 /** If the grid is shown again within this time, the user can finish the figure that they were typing. */
 const RETURN_MS = 5000;
 
@@ -47,7 +47,7 @@ const grids = new WeakMap<WidgetRecord, GridWidget>();
  * Returns the grid of a widget. It stays the same when the widget is mounted again, so that running requests
  * are not lost.
  */
-export function gridOf(host: GridHost): GridWidget {
+export function findOrCreateGrid(host: GridHost): GridWidget {
   const grid = grids.get(host.widgetRecord) ?? new GridWidget(host);
   grids.set(host.widgetRecord, grid);
   return grid;
@@ -61,61 +61,61 @@ export class GridWidget {
   readonly state: GridState;
   readonly source = new RowSource(this);
   /** Changes that the server has not answered yet. They take precedence over `state`. */
-  readonly wishes: Wishes;
+  readonly pendingChanges: PendingChanges;
   readonly columns = new GridColumns(
     () => this.state.gridData.columnDefs,
     (field) => this.carriedFields.has(field),
   );
   readonly rows: ServerRowStore;
-  readonly openRows = new OpenRows(this);
-  readonly entering = new Entering(this);
+  readonly rowExpansion = new RowExpansion(this);
+  readonly figureEntry = new FigureEntry(this);
   readonly sentFigures = new SentFigures(this);
-  readonly selection = new Selection(this);
+  readonly selection = new MemberSelection(this);
   readonly actions: GridActions;
   readonly menu: GridMenu;
   readonly #id = uuid();
   /** How many views on the page show this grid. */
-  #drawings = 0;
+  #mountCount = 0;
   /** The index of the first-level row to which the view should scroll. */
-  wantedIndex: number | undefined = undefined;
+  indexToReveal: number | undefined = undefined;
 
   constructor(host: GridHost) {
     this.host = host;
-    this.state = new GridState(host.widgetRecord, this.#follow);
-    this.wishes = new Wishes(host, {
-      findMore: (isUrgent) => this.source.findBlock(isUrgent),
-      onUnmarked: () => this.rows.update(),
+    this.state = new GridState(host.widgetRecord, this.#onStateChange);
+    this.pendingChanges = new PendingChanges(host, {
+      findMore: (isUrgent) => this.source.findBlockToLoad(isUrgent),
+      onUnmarked: () => this.rows.rebuildLines(),
       onOutdated: () => this.sentFigures.onOutdated(),
-      onUnsure: () => this.#makeSure(),
-      onRest: () => this.entering.dropGone(),
+      onUnsure: () => this.#reloadQuietly(),
+      onRest: () => this.figureEntry.dropDraftIfCellGone(),
     });
-    this.rows = new ServerRowStore(this.wishes, this.openRows.openByDefault);
+    this.rows = new ServerRowStore(this.pendingChanges, this.rowExpansion.loadMissingChildren);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
     observeFields(this, { carriedFields: computedStruct });
-    this.showHeld();
+    this.showLoadedRows();
   }
 
   /** Call when a view shows the grid. Keeps the grid up to date until the returned function is called. */
   attach(): () => void {
-    this.#drawings += 1;
+    this.#mountCount += 1;
     const endState = this.state.attach();
     const endFigures = this.sentFigures.attach();
-    const endWatching = this.sentFigures.watchEntering();
-    const endChanges = hearChanges(this.#followDialog);
-    const isOpen = watchDashboard();
+    const endWatching = this.sentFigures.watchEntry();
+    const endChanges = onWidgetChange(this.#onWidgetChange);
+    const isOpen = dashboardOpenCheck();
     return () => {
       endState();
       endFigures();
       endChanges();
       this.rows.end();
       this.actions.end();
-      this.#drawings -= 1;
+      this.#mountCount -= 1;
       // A shortcut of the page may have opened another dashboard. Then save the figure that the user was
       // typing. If the page reports the new dashboard later, this happens after the timeout.
-      if (!isOpen()) this.entering.leave();
+      if (!isOpen()) this.figureEntry.endEntry();
       setTimeout(() => {
-        if (this.#drawings === 0) this.entering.leave();
+        if (this.#mountCount === 0) this.figureEntry.endEntry();
         endWatching();
       }, RETURN_MS);
     };
@@ -124,7 +124,7 @@ export class GridWidget {
   /** The columns that are hidden while they are empty, but for which at least one row has a figure. */
   get carriedFields(): ReadonlySet<string> {
     const waiting = new Set(
-      listColumns(this.state.gridData.columnDefs)
+      flattenColumns(this.state.gridData.columnDefs)
         .filter(({ hidden, colId }) => hidden && !colId.startsWith(SERIES_PREFIX))
         .map(({ colId }) => colId),
     );
@@ -154,13 +154,13 @@ export class GridWidget {
     return (
       !gridView.infiniteGridScrolling &&
       gridData.pageData !== undefined &&
-      !isListOfRows(this.host.widgetRecord)
+      !hasNonMemberRows(this.host.widgetRecord)
     );
   }
 
   /** Whether the server is still calculating the totals of the checked members. */
   get isCheckPending(): boolean {
-    return this.wishes.list.some(({ rows }) => rows?.checked !== undefined);
+    return this.pendingChanges.list.some(({ rows }) => rows?.checked !== undefined);
   }
 
   /** `pendingText` replaces the totals of the checked members until these have loaded. */
@@ -174,28 +174,34 @@ export class GridWidget {
 
   /** The order of the rows. If the user has just changed it, the sorted rows may still be loading. */
   get sort(): Sort | undefined {
-    return this.wishes.find("sort") ?? readSort(this.state.gridData.sortInfo);
+    return this.pendingChanges.find("sort") ?? readSort(this.state.gridData.sortInfo);
   }
 
   /** Whether all visible rows have loaded, and no request is waiting. */
-  get isResting(): boolean {
-    return this.wishes.isResting && !this.rows.hasFailed && this.rows.findMissing() === undefined;
+  get isIdle(): boolean {
+    return (
+      this.pendingChanges.isIdle &&
+      !this.rows.hasFailed &&
+      this.rows.findMissingBlock() === undefined
+    );
   }
 
   /**
    * Called when a dialog changes a widget. Its answer may get lost, or lack changes that were made in the
    * grid since. The grid is then loaded again.
    */
-  readonly #followDialog = (id: WidgetId) => {
+  readonly #onWidgetChange = (id: WidgetId) => {
     const { sentFigures, source } = this;
-    const { news } = sentFigures;
+    const { changeCountWithFigures } = sentFigures;
     return (isLost: boolean): void => {
-      const isUnsure = isLost || news !== sentFigures.news;
+      const isUnsure = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
       if (!isUnsure || !isSameId(id, this.host.widgetId)) return;
-      // `describeAll` sends the known order of the rows, but the dialog may have changed it. So first load
+      // `buildFullRequest` sends the known order of the rows, but the dialog may have changed it. So first load
       // the current page, which also returns the server's order.
-      this.#makeSure(() => source.describePage());
-      this.#makeSure(() => (isLost ? source.describeAll() : source.describeFigures()));
+      this.#reloadQuietly(() => source.buildPageRequest());
+      this.#reloadQuietly(() =>
+        isLost ? source.buildFullRequest() : source.buildFiguresRequest(),
+      );
     };
   };
 
@@ -203,16 +209,16 @@ export class GridWidget {
    * Loads the grid again, for example after a failure. If this fails, there is no message, because the user
    * has already seen one.
    */
-  #makeSure(describe = () => this.source.describeAll()): void {
-    void this.sentFigures.catchUp({
+  #reloadQuietly(describe = () => this.source.buildFullRequest()): void {
+    void this.sentFigures.reloadGrid({
       describe,
       explain: () => undefined,
-      refuse: this.wishes.doubt,
+      refuse: this.pendingChanges.markUnsure,
     });
   }
 
   /** Whether the row and the column of a cell still exist, even if they are scrolled out of view. */
-  has({ line, def }: GridPlace): boolean {
+  hasCell({ line, def }: GridCell): boolean {
     const isColumn = this.columns.shown.some(({ def: { colId } }) => colId === def.colId);
     return !this.message && isColumn && this.findLine(line.key) !== undefined;
   }
@@ -226,25 +232,25 @@ export class GridWidget {
    * Shows the rows that are stored in `state`. With `isInOrder`, the order has not changed, so all other rows
    * stay until they are loaded again.
    */
-  showHeld(isInOrder = false): void {
-    this.selection.settle();
-    this.#start(isInOrder);
-    if (this.host.widgetRecord.get(REVEALED) === 1) this.#reveal();
+  showLoadedRows(isInOrder = false): void {
+    this.selection.showRecordedMember();
+    this.#resetRows(isInOrder);
+    if (this.host.widgetRecord.get(REVEAL_FIELD) === 1) this.#revealSelection();
   }
 
   /**
    * Call when all entered figures are answered. Unless the user is still entering others, the rows move to
    * the places that the server has given them.
    */
-  letGo(): void {
-    if (!this.rows.isHolding || this.entering.isHolding) return;
-    this.followDay();
-    this.#start(true);
+  releaseRows(): void {
+    if (!this.rows.keepsPlaces || this.figureEntry.holdsRows) return;
+    this.reloadIfNewDay();
+    this.#resetRows(true);
   }
 
-  #start(isInOrder: boolean): void {
+  #resetRows(isInOrder: boolean): void {
     this.columns.held = undefined;
-    this.rows.start(this.source.held, { blockSize: this.source.blockSize, isInOrder });
+    this.rows.reset(this.source.loadedRows, { blockSize: this.source.blockSize, isInOrder });
   }
 
   /**
@@ -252,25 +258,26 @@ export class GridWidget {
    * grid is loaded again. While the user is entering figures, this waits, so that the rows stay in their
    * places.
    */
-  followDay(): void {
-    if (this.rows.isOfAnotherDay && !this.entering.isUnderWay) void this.sentFigures.catchUp();
+  reloadIfNewDay(): void {
+    if (this.rows.isOfAnotherDay && !this.figureEntry.isUnderWay)
+      void this.sentFigures.reloadGrid();
   }
 
   /**
    * Changes fields of the rows with these keys. `more` contains other fields of the grid that the server has
    * sent with them.
    */
-  takeRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
-    const { heldRows } = this.state;
-    this.state.take({ ...more, records: changeRows(heldRows, keys, fields) });
-    this.rows.change(keys, fields);
+  updateRows(keys: ReadonlySet<string>, fields: JsonObject, more: JsonObject = {}): void {
+    const { storedRows } = this.state;
+    this.state.updateRecord({ ...more, records: changeRows(storedRows, keys, fields) });
+    this.rows.updateRows(keys, fields);
   }
 
   /**
    * Call when the user clicks on a column header. The first click sorts in ascending order, the next one in
    * descending order.
    */
-  sortBy({ colId, sortable }: ColumnDef): void {
+  toggleSort({ colId, sortable }: ColumnDef): void {
     if (!sortable) return;
     const { sort, state } = this;
     const own = sort?.colId === colId ? sort : undefined;
@@ -284,14 +291,14 @@ export class GridWidget {
    * Whether the user can enter a figure in this cell. This depends on its column or, if the measures are
    * rows, on its row.
    */
-  canEdit({ line: { row }, def }: GridPlace): boolean {
+  canEdit({ line: { row }, def }: GridCell): boolean {
     if (!row || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
     return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
   }
 
   /** Whether the user can enter figures in any cell of the grid. */
-  get isForEntering(): boolean {
+  get hasEditableCells(): boolean {
     const { columns, rows } = this;
     if (columns.shown.some(({ def }) => isEditable(def))) return true;
     return rows.lines.some(({ row }) => row && this.#isEditableRow(row));
@@ -303,47 +310,48 @@ export class GridWidget {
   }
 
   showCheckedTotals(): void {
-    void this.hide("hideGridCheckedTotals", false);
+    void this.setSumsHidden("hideGridCheckedTotals", false);
   }
 
   /** Hides or shows one kind of totals. */
-  hide(flag: SumFlag, isHidden: boolean): Promise<boolean> {
+  setSumsHidden(flag: SumFlag, isHidden: boolean): Promise<boolean> {
     const hidden = { [flag]: isHidden };
     return changeGrid(this, { properties: JSON.stringify(hidden) }, { hidden });
   }
 
-  /** Call when the view has scrolled to `wantedIndex`. */
+  /** Call when the view has scrolled to `indexToReveal`. */
   onRevealed(): void {
-    this.wantedIndex = undefined;
-    this.host.widgetRecord.set(REVEALED, null);
+    this.indexToReveal = undefined;
+    this.host.widgetRecord.set(REVEAL_FIELD, null);
   }
 
   /** Called after each change of the state by the page. */
-  readonly #follow = (before: GridStateValue): void => {
+  readonly #onStateChange = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
     if (gridData.records !== before.gridData.records) {
-      const hasOthers = isRegrouped(widgetData);
+      const hasOthers = mustCollapseRows(widgetData);
       if (hasOthers) {
-        const records = this.state.heldRows.map((row) => ({ ...row, expanded: false }));
-        this.state.take({ records });
+        const records = this.state.storedRows.map((row) => ({ ...row, expanded: false }));
+        this.state.updateRecord({ records });
       }
       const isInOrder = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
       // Some pages show the answer to a figure with a delay. It can then be recognised by the order and the
       // members, which are the same as before.
       const isOfFigure = () =>
-        this.sentFigures.isTelling || (isInOrder && this.#hasSameMembers(before));
-      const holds = this.entering.isHolding && isOfFigure();
-      const isOther = this.selection.isOther(before.widgetData);
-      if (holds && !hasOthers) this.#hold(before);
-      else this.showHeld(isInOrder && !hasOthers);
-      this.wantedIndex ??= findStart(before.widgetData, widgetData);
-      if (isOther) this.#reveal();
-      this.entering.dropGone();
+        this.sentFigures.isUpdatingPage || (isInOrder && this.#hasSameMembers(before));
+      const holds = this.figureEntry.holdsRows && isOfFigure();
+      const isOther = this.selection.isOtherMember(before.widgetData);
+      if (holds && !hasOthers) this.#holdRows(before);
+      else this.showLoadedRows(isInOrder && !hasOthers);
+      this.indexToReveal ??= findStartIndex(before.widgetData, widgetData);
+      if (isOther) this.#revealSelection();
+      this.figureEntry.dropDraftIfCellGone();
       return;
     }
     const { selectedBys, drillOrderChanged } = widgetData;
-    if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged) this.openRows.reopen();
-    if (this.selection.follow(before.widgetData)) this.#reveal();
+    if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged)
+      this.rowExpansion.reloadRegrouped();
+    if (this.selection.updateFromRecord(before.widgetData)) this.#revealSelection();
   };
 
   /**
@@ -353,46 +361,47 @@ export class GridWidget {
   #hasSameMembers({ gridData: before }: GridStateValue): boolean {
     const { gridData } = this.state;
     if (countRows(gridData) !== countRows(before)) return false;
-    if (this.#hasMembersInColumns) return compareStructural(listIds(gridData), listIds(before));
+    if (this.#hasMembersInColumns)
+      return compareStructural(listColumnIds(gridData), listColumnIds(before));
     // After a change of the filters, the server sends the first rows, but these are later ones. So if some
     // members are new here, this is because of the entered figures.
-    if (this.source.held.first > 0) return true;
+    if (this.source.loadedRows.first > 0) return true;
     // The entered figures may have moved all visible members to other pages. So compare with the previously
     // stored rows, too.
     const shown = this.rows.lines.map(({ key }) => key);
-    const known = new Set([...shown, ...before.records.map(keyOf)]);
-    return gridData.records.some((row) => known.has(keyOf(row)));
+    const known = new Set([...shown, ...before.records.map(rowKeyOf)]);
+    return gridData.records.some((row) => known.has(rowKeyOf(row)));
   }
 
   /**
    * Updates the figures, but leaves the members in their places. The server may sort them by the entered
    * figures, and the user must find the next member where it was.
    */
-  #hold({ gridData }: GridStateValue): void {
-    this.rows.outdate();
-    this.rows.hold(this.source.held);
+  #holdRows({ gridData }: GridStateValue): void {
+    this.rows.markOutdated();
+    this.rows.updateInPlace(this.source.loadedRows);
     if (this.#hasMembersInColumns) this.columns.held ??= gridData.columnDefs;
   }
 
   get #hasMembersInColumns(): boolean {
-    return sideOf(this, "dateTime") === "column";
+    return memberSideOf(this, "dateTime") === "column";
   }
 
   /** Scrolls to the selected member if it is among the current rows. */
-  #reveal(): void {
-    this.wantedIndex = this.selection.findIndex() ?? this.wantedIndex;
+  #revealSelection(): void {
+    this.indexToReveal = this.selection.findIndex() ?? this.indexToReveal;
   }
 }
 
 /** Returns the ids of all columns. They are sorted, because the order of the columns doesn't matter here. */
-function listIds({ columnDefs }: GridData): readonly string[] {
-  return listColumns(columnDefs)
+function listColumnIds({ columnDefs }: GridData): readonly string[] {
+  return flattenColumns(columnDefs)
     .map(({ colId }) => colId)
     .toSorted();
 }
 
 /** Returns 0 if the user has drilled into a member, so that the view starts at the first row. */
-function findStart(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
+function findStartIndex(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
   return hasOtherMembers(before.selectedBys, selectedBys) ? 0 : undefined;
 }
 

@@ -1,9 +1,9 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import type { HiddenSums } from "./state/GridStateValue.ts";
-import type { Wish } from "./state/Wishes.ts";
+import type { PendingChange } from "./state/PendingChanges.ts";
 
-interface Options extends Pick<Wish, "explain" | "isOrder"> {
+interface Options extends Pick<PendingChange, "explain" | "isOrder"> {
   readonly action?: string;
   /** Totals and averages that are hidden or shown at once, before the server answers. */
   readonly hidden?: HiddenSums;
@@ -14,22 +14,22 @@ interface Options extends Pick<Wish, "explain" | "isOrder"> {
  * change or didn't answer. The grid then looks as before.
  */
 export function changeGrid(
-  { host, source, wishes }: GridWidget,
+  { host, source, pendingChanges }: GridWidget,
   fields: JsonObject,
   { action = "updateWidgetContext", hidden = {}, explain, isOrder = false }: Options = {},
 ): Promise<boolean> {
   const { widgetId } = host;
   const isSetting = "properties" in fields || "sort" in fields;
-  return wishes.add({
+  return pendingChanges.add({
     hidden,
     explain,
     isOrder,
     // A setting can safely be sent twice. Other changes would be made twice or reverted, so load the current
     // state instead.
     describe: (isRepeated) =>
-      isRepeated && !isSetting ? source.describeAll() : { action, widgetId, ...fields },
-    isTimeless: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,
+      isRepeated && !isSetting ? source.buildFullRequest() : { action, widgetId, ...fields },
+    isAlwaysValid: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,
     take: (answer) => host.updateWidget(answer),
-    ...(!isSetting && { refuse: wishes.doubt }),
+    ...(!isSetting && { refuse: pendingChanges.markUnsure }),
   });
 }

@@ -365,7 +365,7 @@ function changesGrid(request: HandlerRequest): boolean {
  * Sends requests one after the other, as a page does, but delivers an answer only when the test calls
  * `bringNext`.
  */
-export class SlowLine {
+export class SlowConnection {
   readonly #model: GridModel;
   readonly #chooseFate: () => Fate;
   #entries: readonly Entry[] = [];

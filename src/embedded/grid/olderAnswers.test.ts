@@ -56,7 +56,7 @@ async function start(title: string, titleOfOther = "") {
     await letThrough(`${value} there`);
     await find(`${value} back`);
   };
-  const isSettled = () => !grid.sentFigures.isWaiting;
+  const isSettled = () => !grid.sentFigures.hasUnsaved;
   return {
     grid,
     /** Another grid of the same page. Without `titleOfOther`, this is the same grid. */
@@ -91,7 +91,7 @@ async function start(title: string, titleOfOther = "") {
     async readAtRest(count: number) {
       await vi.waitFor(() => {
         for (const name of onTheWay.keys()) void letThrough(name);
-        expect(grid.isResting && other.isResting && isSettled()).toBe(true);
+        expect(grid.isIdle && other.isIdle && isSettled()).toBe(true);
       }, WAIT);
       const read = (each: typeof grid) => (key: string) => each.findLine(key)?.row?.own_figure;
       return [grid, other].map((each) => members.slice(0, count).map(read(each)));
@@ -181,7 +181,7 @@ test("who turns the page while a figure is saved stays there", async () => {
   const { grid, enter, isSettled, letThrough, reach } = await start("Customers in Pages");
   enter(0);
   await reach(0);
-  await Promise.all([grid.source.turnTo(2), letThrough("rows back")]);
+  await Promise.all([grid.source.loadPage(2), letThrough("rows back")]);
   await letThrough("0 back");
   await isSettled();
   expect(grid.state.gridData.pageData?.currentPage).toBe(2);
@@ -198,7 +198,7 @@ test("rows stay in their places while a figure is answered before further ones c
     });
     return Response.json({ widgets: bare });
   });
-  grid.rows.see(60, 70);
+  grid.rows.setVisible(60, 70);
   await find("rows back");
   enter(0);
   await letThrough("0 there");
@@ -251,7 +251,7 @@ test("a member stays selected while the answer to a figure of before comes", asy
 test.each(GRIDS)("totals stay that come back while a member is selected: %s", async (title) => {
   const { grid, find, letThrough } = await start(title);
   const hide = (isHidden: boolean) =>
-    Promise.all([grid.hide("hideGridTotals", isHidden), letThrough("rows back")]);
+    Promise.all([grid.setSumsHidden("hideGridTotals", isHidden), letThrough("rows back")]);
   await hide(true);
   const [line] = grid.rows.lines;
   const [column] = grid.columns.shown;
@@ -273,7 +273,7 @@ test("a page that shows news all the time does not have its grid ask without end
     if (sent.length < 50) apply(answer);
     return answer;
   });
-  void grid.hide("hideGridTotals", true);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true), WAIT);
+  void grid.setSumsHidden("hideGridTotals", true);
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true), WAIT);
   expect(sent.length).toBeLessThan(10);
 });

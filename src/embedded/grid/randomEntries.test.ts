@@ -4,9 +4,9 @@ import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { GridKeys } from "./drawing/GridKeys.ts";
 import type { WidgetPanes } from "./drawing/WidgetPanes.ts";
-import type { GridPlace } from "./GridActions.ts";
-import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, MEMBERS, SlowLine, settle } from "./modelFixture.ts";
+import type { GridCell } from "./GridActions.ts";
+import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
+import { copy, type Fate, GridModel, MEMBERS, SlowConnection, settle } from "./modelFixture.ts";
 import { QuietRecord } from "./recordFixture.ts";
 
 const SEEDS = 75;
@@ -69,7 +69,7 @@ class SlowFigures {
 }
 
 /** A cell as `GridCursor` needs it. */
-interface DrawnCell extends GridPlace {
+interface DrawnCell extends GridCell {
   readonly setAttribute: () => void;
   readonly removeAttribute: (name: string) => void;
 }
@@ -94,7 +94,7 @@ function takeKeys(grid: GridWidget) {
     };
     return cell;
   };
-  const drawn = { order: { idOf: () => "" }, rowsInView: 5, onDrawn: () => undefined };
+  const drawn = { ariaOrder: { idOf: () => "" }, rowsInView: 5, onDrawn: () => undefined };
   const panes = {
     elementAt: draw,
     find: (cell: unknown) => cell,
@@ -115,8 +115,8 @@ function takeKeys(grid: GridWidget) {
   const press = (key: string) => {
     const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
     const event = { key, repeat: false, ...modifiers };
-    const isFor = grid.entering.press(event, cursor);
-    if (isFor === "field") grid.entering.write(grid.entering.draft?.text + key);
+    const isFor = grid.figureEntry.handleKey(event, cursor);
+    if (isFor === "field") grid.figureEntry.changeText(grid.figureEntry.draft?.text + key);
     else if (isFor !== "nobody") cursor.onKeyDown({ ...event, preventDefault: () => undefined });
   };
   return { press, goTo: cursor.goTo.bind(cursor), look: () => drawn.onDrawn(), at: () => framed };
@@ -130,7 +130,7 @@ type Choose = <Item>(items: readonly Item[]) => Item;
 /** A grid and its simulated server. */
 class Sheet {
   readonly model: GridModel;
-  readonly line: SlowLine;
+  readonly line: SlowConnection;
   readonly record: QuietRecord;
   readonly grid: GridWidget;
   readonly keys: ReturnType<typeof takeKeys>;
@@ -138,9 +138,9 @@ class Sheet {
 
   constructor(settings: ConstructorParameters<typeof GridModel>[0], choose: Choose) {
     this.model = new GridModel(settings);
-    this.line = new SlowLine(this.model, () => choose<Fate>(["done at once", "done late"]));
+    this.line = new SlowConnection(this.model, () => choose<Fate>(["done at once", "done late"]));
     this.record = new QuietRecord(copy(this.model.describe()));
-    this.grid = gridOf({
+    this.grid = findOrCreateGrid({
       widgetRecord: this.record,
       widgetId: settings.id ?? 1,
       getDataHandlerData: this.line.ask,
@@ -243,7 +243,7 @@ class Typist {
     "gone from the page": (sheet) => sheet.drawAnew(),
     scroll: ({ grid }) => {
       const first = this.#random(12);
-      grid.rows.see(first, first + 6);
+      grid.rows.setVisible(first, first + 6);
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
   };
@@ -281,7 +281,7 @@ class Typist {
     this.#sheet = this.#choose(this.sheets);
     const { grid, keys } = this.#sheet;
     const group = this.#choose(grid.rows.lines.filter(({ isGroup }) => isGroup));
-    if (group && this.#random(2) === 0) grid.openRows.toggle(group);
+    if (group && this.#random(2) === 0) grid.rowExpansion.toggle(group);
     await this.rest();
     this.#told = "";
     const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
@@ -297,7 +297,7 @@ class Typist {
       list.push([code, value]);
       // Some users click on the next row, which has stayed in its place.
       if (this.#random(4) === 0) {
-        grid.entering.goOn();
+        grid.figureEntry.continueInOtherRow();
         keys.goTo({ row: first + list.length, column: findColumn() });
         this.log.push("click");
         await this.#wait();
@@ -307,7 +307,7 @@ class Typist {
         this.log.push(`${key} for ${code}, at ${line?.row?.hostcode}`);
         keys.press(key);
         const { length } = list;
-        grid.rows.see(first + length - 2, first + length + 2);
+        grid.rows.setVisible(first + length - 2, first + length + 2);
         await this.#wait();
       }
     }
@@ -330,12 +330,12 @@ class Typist {
 
   /** Clicks a random cell for figures. Sometimes, expands its row first. */
   #click(): void {
-    this.#sheet.grid.entering.leave();
+    this.#sheet.grid.figureEntry.endEntry();
     this.#sheet = this.#choose(this.sheets);
     const { grid, keys } = this.#sheet;
-    const { rows, columns, openRows } = grid;
+    const { rows, columns, rowExpansion } = grid;
     const line = this.#choose(rows.lines);
-    if (line?.isGroup && this.#random(2) === 0) openRows.toggle(line);
+    if (line?.isGroup && this.#random(2) === 0) rowExpansion.toggle(line);
     const column = columns.shown.findIndex(({ def }) => def.colId === "own");
     keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
     this.log.push(`click ${line?.row?.hostcode} in ${grid.host.widgetId}`);
@@ -367,8 +367,8 @@ class Typist {
 
   /** Ends the entry of figures, and waits until everything has loaded. */
   async rest(): Promise<void> {
-    for (const { grid } of this.sheets) grid.entering.leave();
-    for (const { grid } of this.sheets) grid.rows.see(0, Number.POSITIVE_INFINITY);
+    for (const { grid } of this.sheets) grid.figureEntry.endEntry();
+    for (const { grid } of this.sheets) grid.rows.setVisible(0, Number.POSITIVE_INFINITY);
     for (let idle = 0; idle < 3; idle++) {
       const isBusy = this.sheets.some(({ line }) => line.isBusy);
       if (isBusy || this.#figures.length > 0) idle = 0;
@@ -406,7 +406,7 @@ test("a list goes down endless rows as they stood, also if the server sorts them
   });
   const rest = async () => {
     for (let turn = 0; turn < 12; turn++) {
-      grid.rows.see(0, 14);
+      grid.rows.setVisible(0, 14);
       line.bringNext();
       figures.bring(0);
       await vi.advanceTimersByTimeAsync(LOOK_MS);
@@ -427,7 +427,7 @@ test("a list goes down endless rows as they stood, also if the server sorts them
       for (const key of [...String(value), "ArrowDown"]) keys.press(key);
       await rest();
     }
-    grid.entering.leave();
+    grid.figureEntry.endEntry();
     await rest();
     return Object.fromEntries(list);
   };

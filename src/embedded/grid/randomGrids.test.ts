@@ -2,10 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { randomFrom } from "../../../tests/randomFrom.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
-import { listColumns } from "./columns/ColumnDef.ts";
-import { type GridWidget, gridOf } from "./GridWidget.ts";
-import { copy, type Fate, GridModel, SlowLine, settle } from "./modelFixture.ts";
-import { GridPaginationProxy } from "./paging/GridPaginationProxy.ts";
+import { flattenColumns } from "./columns/ColumnDef.ts";
+import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
+import { copy, type Fate, GridModel, SlowConnection, settle } from "./modelFixture.ts";
+import { GridPages } from "./paging/GridPages.ts";
 import { QuietRecord } from "./recordFixture.ts";
 import type { GridLine } from "./rows/GridLine.ts";
 
@@ -30,7 +30,7 @@ const FATES: readonly Fate[] = [
 
 interface Opened {
   readonly model: GridModel;
-  readonly line: SlowLine;
+  readonly line: SlowConnection;
   readonly record: QuietRecord;
   readonly grid: GridWidget;
   /** Removes the grid from the page. */
@@ -59,7 +59,7 @@ class Player {
     };
     this.log.push(`open ${JSON.stringify(settings)}`);
     const model = new GridModel(settings);
-    const line = new SlowLine(model, this.#chooseFate);
+    const line = new SlowConnection(model, this.#chooseFate);
     const record = new QuietRecord(copy(model.describe()));
     return { model, line, record, ...this.#mount(record, line) };
   }
@@ -74,9 +74,9 @@ class Player {
     return isFailure && !this.#hasFailed ? "done late" : fate;
   };
 
-  #mount(record: QuietRecord, line: SlowLine) {
+  #mount(record: QuietRecord, line: SlowConnection) {
     const apply = (answer: unknown) => void record.apply(answer as object);
-    const grid = gridOf({
+    const grid = findOrCreateGrid({
       widgetRecord: record,
       widgetId: 1,
       getDataHandlerData: line.ask,
@@ -89,19 +89,21 @@ class Player {
   readonly #steps: Readonly<Record<string, () => unknown>> = {
     sort: () => {
       const { grid } = this.#opened;
-      const defs = listColumns(grid.columns.defs).filter(({ colId }) => /sales|stock/.test(colId));
+      const defs = flattenColumns(grid.columns.defs).filter(({ colId }) =>
+        /sales|stock/.test(colId),
+      );
       const def = defs[this.#random(defs.length)];
-      if (def) grid.sortBy(def);
+      if (def) grid.toggleSort(def);
       return def?.colId;
     },
     turn: () => {
-      const proxy = new GridPaginationProxy(this.#opened.grid);
+      const proxy = new GridPages(this.#opened.grid);
       const page = this.#random(proxy.getTotalPages());
       return this.#opened.grid.hasPages && proxy.goToPage(page) && page + 1;
     },
     scroll: () => {
       const first = this.#random(12);
-      this.#opened.grid.rows.see(first, first + 3);
+      this.#opened.grid.rows.setVisible(first, first + 3);
       return vi.advanceTimersByTimeAsync(LOOK_MS);
     },
     tick: () => {
@@ -114,10 +116,10 @@ class Player {
     },
     toggle: () => {
       const line = this.#choose(({ isGroup }) => isGroup);
-      if (line) this.#opened.grid.openRows.toggle(line);
+      if (line) this.#opened.grid.rowExpansion.toggle(line);
       return line?.row?.hostcode;
     },
-    "close all": () => this.#opened.grid.openRows.closeAll(),
+    "close all": () => this.#opened.grid.rowExpansion.closeAll(),
     add: () =>
       void changeGrid(this.#opened.grid, { addedColumnType: "average", dataIndex: "sales" }),
     remove: () => void changeGrid(this.#opened.grid, { removedColumnDataIndex: "average" }),
@@ -132,7 +134,7 @@ class Player {
       void changeGrid(this.#opened.grid, { dataIndex: "sales" }, { action: "togglegraphmarker" }),
     hide: () => {
       const isHidden = this.#random(2) === 0;
-      void this.#opened.grid.hide("hideGridTotals", isHidden);
+      void this.#opened.grid.setSumsHidden("hideGridTotals", isHidden);
       return isHidden;
     },
     filter: () => {
@@ -179,7 +181,7 @@ class Player {
     await this.#rest();
     // Scroll through the whole grid, so that all rows are loaded.
     const { grid } = this.#opened;
-    grid.rows.see(0, Number.POSITIVE_INFINITY);
+    grid.rows.setVisible(0, Number.POSITIVE_INFINITY);
     grid.rows.retry();
     await vi.advanceTimersByTimeAsync(LOOK_MS);
     await settle();

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { getResourceText } from "../text/pageTexts.ts";
-import { callPage, tellPage } from "./events.ts";
+import { callPageSafely, firePageEvent } from "./events.ts";
 import {
   type HostApi,
   type HostRecord,
@@ -8,7 +8,7 @@ import {
   isSameId,
   type WidgetId,
 } from "./HostApi.ts";
-import { inThisDashboard, isConfirmingClose } from "./page.ts";
+import { mustConfirmClose, onlyWhileDashboardOpen } from "./page.ts";
 
 /** The state that all embedded views can use. */
 interface EmbeddedState {
@@ -52,7 +52,7 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   const [host] = useState(() => hostApi);
   const [record] = useState(() => dashboardRecord);
   const [selected, setSelected] = useState(selectedWidgetId);
-  const invokeApi = useMemo(() => callerOf(host), [host]);
+  const invokeApi = useMemo(() => makeInvokeApi(host), [host]);
   useEffect(() => {
     if (isSameId(selected, selectedWidgetId)) return;
     invokeApi("selectWidget", selectedWidgetId);
@@ -63,11 +63,11 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
     const selectWidget = (id?: WidgetId) => invokeApi("selectWidget", id);
     const remove = (id: WidgetId) => invokeApi("removeWidget", id, () => invokeApi("selectWidget"));
     const closeWidget = (id: WidgetId) => {
-      if (!isConfirmingClose()) return remove(id);
-      const fn = inThisDashboard((button: string) => {
+      if (!mustConfirmClose()) return remove(id);
+      const fn = onlyWhileDashboardOpen((button: string) => {
         if (button === "ok") remove(id);
       });
-      tellPage("confirm", { msg: getResourceText("CONFIRM_CLOSE_WIDGET"), fn });
+      firePageEvent("confirm", { msg: getResourceText("CONFIRM_CLOSE_WIDGET"), fn });
     };
     const view = { selectedWidgetId: selected, selectWidget, closeWidget };
     return { dashboardRecord: record, invokeApi, view };
@@ -75,11 +75,11 @@ export function AppState({ hostApi, dashboardRecord, selectedWidgetId, children 
   return <StateContext value={state}>{children}</StateContext>;
 }
 
-function callerOf(host: HostApi = {}): InvokeApi {
+function makeInvokeApi(host: HostApi = {}): InvokeApi {
   return (name, ...args) => {
     const operation = host[name];
     // Host pages are not written in this repository, and may not have types. Therefore, check this at
     // runtime.
-    if (typeof operation === "function") callPage(() => Reflect.apply(operation, host, args));
+    if (typeof operation === "function") callPageSafely(() => Reflect.apply(operation, host, args));
   };
 }

@@ -1,20 +1,20 @@
 import { createContext, useContext, useEffect } from "react";
 import type { HostEvents, PageEvents } from "./hostPage.ts";
 
-function findBus() {
+function findEventBus() {
   return globalThis.orvane?.GlobalEvents ?? globalThis.GlobalEvents;
 }
 
 /** Fires an event of the host page. Does nothing if the page has no event bus. */
-export function tellPage<Name extends keyof HostEvents>(
+export function firePageEvent<Name extends keyof HostEvents>(
   name: Name,
   ...event: HostEvents[Name]
 ): void {
-  callPage(() => findBus()?.fireEvent?.(name, ...event));
+  callPageSafely(() => findEventBus()?.fireEvent?.(name, ...event));
 }
 
 /** Calls a function of the host page. Its errors are only reported, so that they can't break the view. */
-export function callPage(call: () => void): void {
+export function callPageSafely(call: () => void): void {
   try {
     call();
   } catch (error) {
@@ -38,7 +38,7 @@ export function usePageEvent<Name extends keyof PageEvents>(
     if (missed) hear(...missed);
   }, [missed, hear]);
   useEffect(() => {
-    const bus = findBus();
+    const bus = findEventBus();
     bus?.on?.(name, hear);
     return () => bus?.un?.(name, hear);
   }, [name, hear]);

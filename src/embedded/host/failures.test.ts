@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
   handleRequestError,
+  redirectOrDescribe,
   redirectToLoginOnAuthError,
   reportFailure,
-  settleFailure,
   showServerValidationError,
 } from "./failures.ts";
-import { forOpenDashboard } from "./page.ts";
+import { answerIfDashboardOpen } from "./page.ts";
 import type { RequestFailure } from "./request.ts";
 
 const shown: unknown[] = [];
@@ -48,7 +48,7 @@ test.each([
   [{}, "Unexpected"],
 ])("a failure is told once, in the best words there are: %j", (given, message) => {
   reportFailure(given);
-  expect(settleFailure(given)).toBe(message);
+  expect(redirectOrDescribe(given)).toBe(message);
   expect(shown).toEqual([message]);
   const onDone = vi.fn();
   handleRequestError([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
@@ -78,19 +78,19 @@ test("of a dashboard that has been left, only whoever still stands before its di
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
   const refused = Promise.reject(failure(444, { errorMessage: "Refused" }));
-  const asked = forOpenDashboard(refused, sid);
+  const asked = answerIfDashboardOpen(refused, sid);
   sid = "8";
   const outdated = await asked.catch((given) => given);
   reportFailure(outdated);
   handleRequestError([redirectToLoginOnAuthError, showServerValidationError])(outdated);
   expect([shown, places]).toEqual([[], []]);
-  expect(settleFailure(outdated)).toBe("Refused");
+  expect(redirectOrDescribe(outdated)).toBe("Refused");
   expect(places).toHaveLength(1);
-  expect(settleFailure(new DOMException("", "AbortError"))).toBeUndefined();
+  expect(redirectOrDescribe(new DOMException("", "AbortError"))).toBeUndefined();
 });
 
 test("who stays on the page all the same reads what the server says of it", () => {
   const errorMessage = "The session has expired.";
-  expect(settleFailure(failure(401, { errorMessage }))).toBe(errorMessage);
+  expect(redirectOrDescribe(failure(401, { errorMessage }))).toBe(errorMessage);
   expect(places).toHaveLength(1);
 });

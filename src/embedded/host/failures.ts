@@ -1,7 +1,7 @@
 import { isObject, toList, toObject } from "../../shared/core/json.ts";
 import { readText } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { tellPage } from "./events.ts";
+import { firePageEvent } from "./events.ts";
 import type { RequestFailure } from "./request.ts";
 
 /** Shows messages above the whole page. */
@@ -31,7 +31,7 @@ export function handleRequestError(
 ): (failure: unknown) => void {
   return (given) => {
     const failure: RequestFailure = Object(given);
-    const isHandled = isGivenUp(given) || handlers.some((handle) => handle(failure));
+    const isHandled = isCancelled(given) || handlers.some((handle) => handle(failure));
     if (!isHandled) MessageBox.error(describeFailure(given));
     onDone?.(failure);
   };
@@ -52,7 +52,7 @@ export function redirectToLoginOnAuthError(failure: RequestFailure): boolean {
 /** Shows the reason that the server gave for refusing the request. */
 export function showServerValidationError({ response }: RequestFailure): boolean {
   if (!response || !REFUSED.includes(response.status)) return false;
-  const message = messageOf(response);
+  const message = serverMessageOf(response);
   if (message) MessageBox.error(message);
   return Boolean(message);
 }
@@ -62,7 +62,7 @@ export function showServerValidationError({ response }: RequestFailure): boolean
  * request. If the session is lost, the browser also opens the sign-in page. Failures about a dashboard that
  * is no longer open count as well, because the user still sees the view.
  */
-export function settleFailure(failure: unknown): string | undefined {
+export function redirectOrDescribe(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
   return describeFailure(failure);
@@ -73,8 +73,8 @@ export function settleFailure(failure: unknown): string | undefined {
  * optional text before the reason.
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
-  if (isGivenUp(failure) || redirectToLoginOnAuthError(Object(failure))) return;
-  tellPage("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
+  if (isCancelled(failure) || redirectToLoginOnAuthError(Object(failure))) return;
+  firePageEvent("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
 }
 
 /** Returns the reason for the user, in the server's words if there are any. */
@@ -86,7 +86,7 @@ export function describeFailure(failure: unknown): string {
     return general;
   }
   const { response, message }: RequestFailure = toObject(failure);
-  const own = response && (messageOf(response) || readText(toObject(response.data).message));
+  const own = response && (serverMessageOf(response) || readText(toObject(response.data).message));
   return own || message || general;
 }
 
@@ -94,7 +94,7 @@ export function describeFailure(failure: unknown): string {
  * Whether the view has aborted the request, or its dashboard is no longer open. The user gets no message
  * then.
  */
-function isGivenUp(failure: unknown): boolean {
+function isCancelled(failure: unknown): boolean {
   return isAborted(failure) || Object(failure).isOutdated === true;
 }
 
@@ -102,7 +102,10 @@ function isAborted(failure: unknown): boolean {
   return Object(failure).name === "AbortError";
 }
 
-function messageOf({ status, data }: NonNullable<RequestFailure["response"]>): string | undefined {
+function serverMessageOf({
+  status,
+  data,
+}: NonNullable<RequestFailure["response"]>): string | undefined {
   if (status === TOO_LARGE) return getResourceText("FILE_SIZE_TOO_LARGE");
   if (!isObject(data)) return undefined;
   const [first] = toList(data.validationMessages);

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { uuid } from "../../shared/core/uuid.ts";
 import { MissedEvents } from "./events.ts";
 import type { PageEvents } from "./hostPage.ts";
-import { keepScrolled } from "./keepScrolled.ts";
+import { keepScrollPositions } from "./keepScrollPositions.ts";
 import "./mount.css";
 
 interface Mounted {
@@ -31,7 +31,7 @@ const mounted = new WeakMap<Element, Mounted>();
  * keeps its state. `told` contains the events that were fired while the view was loading.
  */
 export function mount(view: ReactNode, target: Element, told: Partial<PageEvents> = {}): void {
-  const { root, place, missed } = mounted.get(target) ?? begin(target, told);
+  const { root, place, missed } = mounted.get(target) ?? createMount(target, told);
   // The page may have emptied its element since the last call.
   if (place.parentElement !== target) target.append(place);
   root.render(
@@ -51,16 +51,16 @@ export function unmount(target: Element): void {
   queueMicrotask(() => root?.unmount());
 }
 
-function begin(target: Element, missed: Partial<PageEvents>): Mounted {
-  const place = makePlace();
-  keepScrolled(place);
+function createMount(target: Element, missed: Partial<PageEvents>): Mounted {
+  const place = makeViewElement();
+  keepScrollPositions(place);
   const made = { root: makeRoot(place), place, missed };
   mounted.set(target, made);
   return made;
 }
 
 /** Creates the element that surrounds a view. */
-export function makePlace(): HTMLElement {
+export function makeViewElement(): HTMLElement {
   const place = document.createElement("div");
   // Prevents browsers from translating the view. They would replace its text nodes, which React could then no
   // longer update, so that old figures would stay. Some browsers only know the class.

@@ -14,17 +14,17 @@ export function getSid(): string | undefined {
  * Returns a function that tells whether this dashboard is still open. Widgets of other dashboards can have
  * the same ids, so check this before you apply a late answer.
  */
-export function watchDashboard(sid = getSid()): () => boolean {
+export function dashboardOpenCheck(sid = getSid()): () => boolean {
   // A page that provides no handles has only one dashboard.
   const watched = getSid() === undefined ? undefined : sid;
   return () => isSameId(getSid(), watched);
 }
 
 /** Wraps a callback that may run late. It does nothing if another dashboard has been opened since. */
-export function inThisDashboard<Given extends readonly unknown[]>(
+export function onlyWhileDashboardOpen<Given extends readonly unknown[]>(
   act: (...given: Given) => void,
 ): (...given: Given) => void {
-  const isOpen = watchDashboard();
+  const isOpen = dashboardOpenCheck();
   return (...given) => {
     if (isOpen()) act(...given);
   };
@@ -34,11 +34,11 @@ export function inThisDashboard<Given extends readonly unknown[]>(
  * Returns the answer to a request about the dashboard with this handle. If the user has opened another
  * dashboard since, the answer is undefined. A failure is then marked as outdated, and not shown to the user.
  */
-export async function forOpenDashboard<Answer>(
+export async function answerIfDashboardOpen<Answer>(
   asked: Promise<Answer>,
   sid: string | undefined,
 ): Promise<Answer | undefined> {
-  const isOpen = watchDashboard(sid);
+  const isOpen = dashboardOpenCheck(sid);
   try {
     const answer = await asked;
     return isOpen() ? answer : undefined;
@@ -53,7 +53,10 @@ export async function forOpenDashboard<Answer>(
  * Calls `onTurned` when the page is hidden or shown again, and `onClosed` when it is closed. The user may
  * never return to a hidden page, and closing the page aborts its requests.
  */
-export function watchLeaving({ onTurned, onClosed }: Record<"onTurned" | "onClosed", () => void>) {
+export function watchPageVisibility({
+  onTurned,
+  onClosed,
+}: Record<"onTurned" | "onClosed", () => void>) {
   globalThis.document?.addEventListener("visibilitychange", onTurned);
   globalThis.addEventListener?.("pagehide", onClosed);
 }
@@ -65,7 +68,7 @@ function readInitData(path: string): unknown {
 }
 
 /** The user views the dashboard, and doesn't edit it. */
-export function isViewing(): boolean {
+export function isViewMode(): boolean {
   return dashboardRecord()?.get("currentMode") === "view";
 }
 
@@ -84,7 +87,7 @@ export function isInMode(flag: Mode): boolean {
   return mainPanel()?.getViewModel?.().get(flag) === true;
 }
 
-export function isConfirmingClose(): boolean {
+export function mustConfirmClose(): boolean {
   return readInitData("userPreferences.confirmClose") === true;
 }
 
@@ -98,7 +101,7 @@ export function isCategoryShown(categoryId: unknown): boolean {
   return !isHiding || Boolean(shown[String(categoryId)]);
 }
 
-export function isAllowed(right: string): boolean {
+export function hasPermission(right: string): boolean {
   return Boolean(globalThis.SystemUtil?.isPermissionAllowed?.(right));
 }
 

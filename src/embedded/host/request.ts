@@ -1,5 +1,5 @@
 import { type JsonObject, parseJson, toObject } from "../../shared/core/json.ts";
-import { readText, readWord } from "../../shared/core/readers.ts";
+import { readText, readTextOrNumber } from "../../shared/core/readers.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Why a request has failed. Unknown fields are missing. */
@@ -17,7 +17,7 @@ export interface RequestFailure {
 }
 
 /** The longest time that the server works on a request. */
-export const LONGEST_WORK_MS = 240_000;
+export const REQUEST_TIMEOUT_MS = 240_000;
 
 interface RequestOptions {
   readonly method?: "GET" | "POST" | "DELETE";
@@ -68,12 +68,12 @@ export async function request(address: string, options: RequestOptions = {}): Pr
     cache: "no-store",
     // The cookie identifies the user, even if the page has another origin than the server.
     credentials: "include",
-  }).catch(failWith);
+  }).catch(throwConnectionFailure);
   onResponse?.(response.clone());
-  const data = readAnswer(await response.text().catch(failWith));
+  const data = parseAnswer(await response.text().catch(throwConnectionFailure));
   if (response.ok) {
-    const refusal = findRefusal(data);
-    if (refusal) return refuse(refusal);
+    const refusal = findRefusalReason(data);
+    if (refusal) return throwRefusal(refusal);
     if (data !== undefined) return data;
   }
   const failure: RequestFailure = {
@@ -87,17 +87,17 @@ export async function request(address: string, options: RequestOptions = {}): Pr
  * Like `request`, for answers that are objects. Any `message` in such an answer is a refusal, even with a
  * success status.
  */
-export async function requestFields(
+export async function requestObject(
   address: string,
   options?: RequestOptions,
 ): Promise<JsonObject> {
   const answer = toObject(await request(address, options));
-  const message = readWord(answer.message);
-  return message ? refuse(message) : answer;
+  const message = readTextOrNumber(answer.message);
+  return message ? throwRefusal(message) : answer;
 }
 
 /** Returns the reason if an answer with a success status is in fact a refusal. */
-export function findRefusal(answer: unknown): string | undefined {
+export function findRefusalReason(answer: unknown): string | undefined {
   const { errorMessage, message, ...others } = toObject(answer);
   // If the answer also has content, the message is only about that, for example about a widget's figures.
   const hasContent = Object.values(others).some((value) => value != null && value !== false);
@@ -105,13 +105,13 @@ export function findRefusal(answer: unknown): string | undefined {
 }
 
 /** Throws a refusal that the server sent with a success status. */
-export function refuse(message: string | undefined): never {
+export function throwRefusal(message: string | undefined): never {
   const failure: RequestFailure = { message, isRefusal: true };
   throw failure;
 }
 
 /** Handles a request without an answer. If the caller aborted it, the error is passed on. */
-function failWith(cause: unknown): never {
+function throwConnectionFailure(cause: unknown): never {
   if (cause instanceof DOMException && cause.name === "AbortError") throw cause;
   const failure: RequestFailure = { message: getResourceText("SERVER_UNABLE_TO_RESPOND") };
   throw failure;
@@ -121,7 +121,7 @@ function failWith(cause: unknown): never {
  * Whether the same request may succeed in a moment: the connection is lost, or only a proxy has answered, not
  * the dashboard server.
  */
-export function isPassing(failure: unknown): boolean {
+export function isTemporary(failure: unknown): boolean {
   if (failure instanceof Error) return false;
   const { isRefusal, response }: RequestFailure = Object(failure);
   return !isRefusal && (!response || response.status === 200 || response.status > 500);
@@ -131,6 +131,6 @@ export function isPassing(failure: unknown): boolean {
  * Returns null for an empty answer, and undefined if it isn't JSON, such as the sign-in page of a public
  * Wi-Fi.
  */
-export function readAnswer(text: string): unknown {
+export function parseAnswer(text: string): unknown {
   return text === "" ? null : parseJson(text);
 }

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
-import { inThisDashboard, streamAddress } from "./page.ts";
+import { onlyWhileDashboardOpen, streamAddress } from "./page.ts";
 
 /** Passes new data of the open dashboard from the server's event stream to the host page. */
 export function useDataStream(invokeApi: InvokeApi | undefined): void {
@@ -10,7 +10,7 @@ export function useDataStream(invokeApi: InvokeApi | undefined): void {
     // The cookie identifies the user, even if the page has another origin than the server.
     const stream = new EventSource(address, { withCredentials: true });
     // The page may open another dashboard before it renders this view again.
-    stream.onmessage = inThisDashboard(({ data }: MessageEvent) =>
+    stream.onmessage = onlyWhileDashboardOpen(({ data }: MessageEvent) =>
       invokeApi("handleWidgetResponse", JSON.parse(data)),
     );
     // Otherwise, the browser would reconnect again and again.

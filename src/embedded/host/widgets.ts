@@ -1,6 +1,5 @@
 import { isObject, type JsonObject } from "../../shared/core/json.ts";
-import { callPage } from "./events.ts";
-import { requestExtra } from "./extras.ts";
+import { callPageSafely } from "./events.ts";
 import type { HostRecord, WidgetId } from "./HostApi.ts";
 import type {
   ChangedFields,
@@ -9,48 +8,49 @@ import type {
   WidgetComponent,
   WidgetRecord,
 } from "./hostPage.ts";
-import { forOpenDashboard, watchDashboard } from "./page.ts";
-import { isPassing } from "./request.ts";
+import { requestOptional } from "./optionalAddresses.ts";
+import { answerIfDashboardOpen, dashboardOpenCheck } from "./page.ts";
+import { isTemporary } from "./request.ts";
 
 /* Functions that find, change and add widgets of the host page. */
 
 type Position = readonly [x: number, y: number];
 
 /** Returns the frame that the host page draws around a widget. */
-export function componentOf(id: WidgetId): WidgetComponent | undefined {
+export function widgetComponentOf(id: WidgetId): WidgetComponent | undefined {
   return globalThis.References?.getComponentByWidgetId?.(id);
 }
 
 /** Returns the top left corner of a widget's frame, in pixels from that of the whole page. */
-export function positionOf(id: WidgetId): Position {
-  const { left = 0, top = 0 } = componentOf(id)?.getEl?.().getBoundingClientRect() ?? {};
+export function widgetPositionOf(id: WidgetId): Position {
+  const { left = 0, top = 0 } = widgetComponentOf(id)?.getEl?.().getBoundingClientRect() ?? {};
   return [left + scrollX, top + scrollY];
 }
 
-export function idOf(record: HostRecord): WidgetId {
+export function widgetIdOf(record: HostRecord): WidgetId {
   return record.get("id") as WidgetId;
 }
 
 /** An answer that the host page has applied to a widget, and the fields that have changed. */
-export interface Applied {
+export interface AppliedAnswer {
   readonly answer: object;
   readonly changed: ChangedFields;
 }
 
-type Hear = (applied: Applied) => void;
+type AnswerListener = (applied: AppliedAnswer) => void;
 
 /** Used if the page doesn't report which fields have changed: counts all fields of the answer as changed. */
-function listFields(answer: object): ChangedFields {
+function markAllChanged(answer: object): ChangedFields {
   return Object.fromEntries(Object.keys(answer).map((name) => [name, true]));
 }
 
-const listeners = new WeakMap<WidgetRecord, Set<Hear>>();
+const listeners = new WeakMap<WidgetRecord, Set<AnswerListener>>();
 
 /**
  * Calls `hear` after each answer that the host page has applied to a widget. The returned function ends this.
  */
-export function hearApplied(record: WidgetRecord, hear: Hear): () => void {
-  const heard = listeners.get(record) ?? listenToApply(record);
+export function onAnswerApplied(record: WidgetRecord, hear: AnswerListener): () => void {
+  const heard = listeners.get(record) ?? interceptApply(record);
   heard.add(hear);
   return () => heard.delete(hear);
 }
@@ -59,13 +59,13 @@ export function hearApplied(record: WidgetRecord, hear: Hear): () => void {
  * Host pages have no common event for this, but all of them call `apply`. Therefore, this function replaces
  * that method.
  */
-function listenToApply(record: WidgetRecord): Set<Hear> {
-  const heard = new Set<Hear>();
+function interceptApply(record: WidgetRecord): Set<AnswerListener> {
+  const heard = new Set<AnswerListener>();
   listeners.set(record, heard);
   const { apply } = record;
   const applyAndTell = (answer: object) => {
     const changed = apply.call(record, answer);
-    for (const hear of [...heard]) hear({ answer, changed: changed ?? listFields(answer) });
+    for (const hear of [...heard]) hear({ answer, changed: changed ?? markAllChanged(answer) });
     return changed;
   };
   // Unlike an assignment, this doesn't throw if the record is frozen. The view then shows the record without
@@ -96,7 +96,7 @@ export function spawnWidget(
   tabWidgetId: unknown,
   about: object,
 ): void {
-  const component = componentOf(id);
+  const component = widgetComponentOf(id);
   const settings = { ...findSpawnPlace(position, tabWidgetId), ...about };
   component?.getController?.()?.fireEvent?.("spawnCompFromSourceWidget", component, settings);
 }
@@ -105,14 +105,14 @@ export function spawnWidget(
  * Called when a change is sent. The returned function is called before the page applies the answer, or with
  * true if the answer is lost.
  */
-type HearChange = (id: WidgetId) => (isLost: boolean) => void;
+type ChangeListener = (id: WidgetId) => (isLost: boolean) => void;
 
-const changeListeners = new Set<HearChange>();
+const changeListeners = new Set<ChangeListener>();
 
 /**
  * Calls `hear` whenever a dialog sends a change of a widget to the server. The returned function ends this.
  */
-export function hearChanges(hear: HearChange): () => void {
+export function onWidgetChange(hear: ChangeListener): () => void {
   changeListeners.add(hear);
   return () => changeListeners.delete(hear);
 }
@@ -123,18 +123,18 @@ interface ChangedWidget {
   readonly dashboardSid: string;
 }
 
-/** Returns the answer to a request that changes a widget, and notifies the listeners of `hearChanges`. */
-export async function forChanged<Answer>(
+/** Returns the answer to a request that changes a widget, and notifies the listeners of `onWidgetChange`. */
+export async function trackWidgetChange<Answer>(
   { widgetId, dashboardSid }: ChangedWidget,
   asked: Promise<Answer>,
 ): Promise<Answer | undefined> {
   const waiting = [...changeListeners].map((hear) => hear(widgetId));
   try {
-    const answer = await forOpenDashboard(asked, dashboardSid);
+    const answer = await answerIfDashboardOpen(asked, dashboardSid);
     if (answer !== undefined) for (const settle of waiting) settle(false);
     return answer;
   } catch (failure) {
-    const isLost = isPassing(failure) && watchDashboard(dashboardSid)();
+    const isLost = isTemporary(failure) && dashboardOpenCheck(dashboardSid)();
     if (isLost) for (const settle of waiting) settle(true);
     throw failure;
   }
@@ -146,12 +146,15 @@ export async function changeWidget(
   address: string,
   change: object,
 ): Promise<void> {
-  showWidget(await forChanged(changed, requestExtra(address, { method: "POST", body: change })));
+  showWidgetResponse(
+    await trackWidgetChange(changed, requestOptional(address, { method: "POST", body: change })),
+  );
 }
 
 /** Makes the host page apply an answer that describes a widget. */
-export function showWidget(answer: unknown): void {
-  if (isObject(answer)) callPage(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
+export function showWidgetResponse(answer: unknown): void {
+  if (isObject(answer))
+    callPageSafely(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }
 
 /** Makes the host page send a change of the members in a widget, and apply the answer. */
@@ -162,5 +165,6 @@ export function updateWidgetContext(fields: JsonObject): void {
 
 /** Returns an answer of the page's data handler to the page, which applies it. */
 export function updateWidget(answer: unknown): void {
-  if (isObject(answer)) callPage(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
+  if (isObject(answer))
+    callPageSafely(() => globalThis.WidgetUtil?.updateWidgetWithContext?.(answer));
 }

@@ -1,10 +1,16 @@
 import { toObject } from "../../shared/core/json.ts";
-import { readFlag, readList, readObject, readText, readWord } from "../../shared/core/readers.ts";
+import {
+  readBoolean,
+  readList,
+  readObject,
+  readText,
+  readTextOrNumber,
+} from "../../shared/core/readers.ts";
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
-import { addressOf, refuse, request } from "../host/request.ts";
+import { addressOf, request, throwRefusal } from "../host/request.ts";
 import { Exchange } from "../window/Exchange.ts";
-import { toPageAddress } from "./imageNodes.ts";
+import { imageAddressOf } from "./imageNodes.ts";
 
 interface Entry {
   readonly name: string;
@@ -15,7 +21,12 @@ interface Entry {
 
 const readEntries = readList(
   readObject<Entry>(
-    { name: readWord, isDir: readFlag, thumbnailUrl: readText, version: readWord },
+    {
+      name: readTextOrNumber,
+      isDir: readBoolean,
+      thumbnailUrl: readText,
+      version: readTextOrNumber,
+    },
     "name",
   ),
 );
@@ -26,7 +37,7 @@ const readEntries = readList(
  */
 export class ImageFolders {
   readonly exchange = new Exchange(async (signal) =>
-    this.#explorer.store([], await listFolder([], signal)),
+    this.#explorer.setFolderContent([], await fetchFolder([], signal)),
   );
   readonly #explorer: FolderExplorer;
 
@@ -35,7 +46,7 @@ export class ImageFolders {
       rootName: "Images",
       selected,
       onRequestDirectoryChildren: (path) =>
-        this.exchange.readInTurn((signal) => listFolder(path, signal)),
+        this.exchange.readWhenReady((signal) => fetchFolder(path, signal)),
     });
   }
 
@@ -44,13 +55,13 @@ export class ImageFolders {
   }
 }
 
-async function listFolder(path: FolderPath, signal: AbortSignal): Promise<readonly Entry[]> {
+async function fetchFolder(path: FolderPath, signal: AbortSignal): Promise<readonly Entry[]> {
   const address = addressOf("api", "media", "images", "by-path");
   const answer = await request(`${address}?path=${encodeURIComponent(path.join("/"))}`, { signal });
   const entries = readEntries(answer ?? []);
-  if (!entries) return refuse(readText(toObject(answer).message));
+  if (!entries) return throwRefusal(readText(toObject(answer).message));
   return entries.map(({ thumbnailUrl, version, ...entry }) => ({
     ...entry,
-    ...(thumbnailUrl && { thumbnailUrl: toPageAddress(thumbnailUrl, version) }),
+    ...(thumbnailUrl && { thumbnailUrl: imageAddressOf(thumbnailUrl, version) }),
   }));
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { fetchForEver, openGrid } from "../host/viewerFixture.ts";
-import { readStoredPath, saveImage } from "./chosenImage.ts";
+import { readStoredPath, saveChosenImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { ImageManager } from "./ImageManager.ts";
 import type { WaitingUpload } from "./ImageManagerState.ts";
@@ -52,7 +52,7 @@ async function choose(name: string) {
   const onSave = vi.fn();
   const node = manager.browser.nodes.find((one) => one.name === name);
   if (node) manager.browser.select(node);
-  await manager.exchange.save(() => saveImage(manager.browser.selected, onSave));
+  await manager.exchange.save(() => saveChosenImage(manager.browser.selected, onSave));
   return onSave;
 }
 
@@ -87,7 +87,7 @@ test("a name that would lead to another image is refused, and so is one from ear
   await manager.upload(makeImage("a%20b.png"));
   expect(manager.exchange.message).toContain("a%20b.png");
   vi.stubGlobal("RESOURCES", { IMAGE_NAME_UNUSABLE: "Not this one." });
-  manager.library.takeNode({ success: true, imageNode: { name: "a%20b.png", path: [] } });
+  manager.library.addCreatedNode({ success: true, imageNode: { name: "a%20b.png", path: [] } });
   expect(await choose("a%20b.png")).not.toHaveBeenCalled();
   expect(manager.exchange.message).toBe("Not this one.");
 });
@@ -126,7 +126,7 @@ test("an upload ends with the window, and nobody is asked for its name", async (
   vi.stubGlobal("fetch", fetchForEver);
   const uploading = manager.upload(makeImage("window.svg"));
   await new Promise((resolve) => setTimeout(resolve));
-  manager.leave();
+  manager.abortRequests();
   await uploading;
   expect(uploads).toEqual([]);
 });

@@ -22,21 +22,21 @@ export class ImageManager {
   readonly upload = async (file: File): Promise<void> => {
     const folder = this.browser.path;
     let waiting: WaitingUpload | undefined;
-    await this.#change(async () => {
-      const upload = await this.library.pushImage(file, folder, this.#leaving.signal);
+    await this.#saveChange(async () => {
+      const upload = await this.library.uploadImage(file, folder, this.#leaving.signal);
       if ("path" in upload) this.browser.reveal(upload.path);
       else waiting = upload.waiting;
     });
-    if (waiting) await this.#rename(waiting);
+    if (waiting) await this.#askForNewName(waiting);
   };
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
-    await this.#change(() => this.library.deleteNodes(paths));
+    await this.#saveChange(() => this.library.deleteNodes(paths));
     this.browser.forget(paths.filter((path) => !findNode(this.library.imageTree, path)));
   };
 
   /** Aborts requests that are still running. */
-  readonly leave = (): void => {
+  readonly abortRequests = (): void => {
     this.#leaving.abort();
   };
 
@@ -44,20 +44,20 @@ export class ImageManager {
    * Runs a change. If it fails, the library is loaded again: the server may have made the change without
    * answering, or another user may have changed the library before.
    */
-  async #change(change: () => Promise<void>): Promise<void> {
-    await this.exchange.saveInTurn(async () => {
+  async #saveChange(change: () => Promise<void>): Promise<void> {
+    await this.exchange.saveWhenReady(async () => {
       try {
         await change();
       } catch (failure) {
         await this.library.fetchImages(this.#leaving.signal).catch(() => undefined);
-        this.#leaveGoneFolder();
+        this.#leaveDeletedFolder();
         throw failure;
       }
     });
   }
 
   /** Leaves the open folder if another user has deleted it, or one around it. */
-  #leaveGoneFolder(): void {
+  #leaveDeletedFolder(): void {
     const { path } = this.browser;
     const way = path.map((_, depth) => path.slice(0, depth + 1));
     const gone = way.find((folder) => !findNode(this.library.imageTree, folder));
@@ -68,13 +68,15 @@ export class ImageManager {
    * Lets the page ask for another name, in a window of its own. Meanwhile, this dialog must not show that it
    * is loading.
    */
-  async #rename(upload: WaitingUpload): Promise<void> {
+  async #askForNewName(upload: WaitingUpload): Promise<void> {
     const answer: RenameAnswer | undefined = await askForImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
       // If this fails, the user can't do anything about it.
       this.library.cleanUpCancelledImageUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;
-    await this.exchange.saveInTurn(async () => this.browser.reveal(this.library.takeNode(answer)));
+    await this.exchange.saveWhenReady(async () =>
+      this.browser.reveal(this.library.addCreatedNode(answer)),
+    );
   }
 }

@@ -3,8 +3,8 @@ import { useState } from "react";
 import { format } from "../../shared/text/texts.ts";
 import { Icon } from "../../shared/ui/Icon.tsx";
 import { escapeMarkup } from "../../shared/ui/Messages.ts";
-import { Picture } from "../../shared/ui/Picture.tsx";
-import { useNear } from "../../shared/ui/useNear.ts";
+import { RemoteImage } from "../../shared/ui/RemoteImage.tsx";
+import { useIsNearScreen } from "../../shared/ui/useIsNearScreen.ts";
 import { FileUpload } from "../controls/fields/FileUpload.tsx";
 import { NestedList } from "../controls/folders/NestedList.tsx";
 import type { ItemPath } from "../controls/folders/tree.ts";
@@ -12,8 +12,8 @@ import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { useDialog } from "../window/DialogFrame.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
-import { useLeaving } from "../window/useLeaving.ts";
-import { type OnSave, readStoredPath, saveImage } from "./chosenImage.ts";
+import { useUnmount } from "../window/useUnmount.ts";
+import { type OnSave, readStoredPath, saveChosenImage } from "./chosenImage.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { useImageLibrary } from "./ImageLibrary.tsx";
 import { ImageManager } from "./ImageManager.ts";
@@ -50,7 +50,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
       cancelClass="cancel-btn"
       canSave={!browser.isMultiSelecting}
       draft={undefined}
-      onSave={() => exchange.save(() => saveImage(browser.selected, onSave))}
+      onSave={() => exchange.save(() => saveChosenImage(browser.selected, onSave))}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       {images instanceof ImageManager ? <Library images={images} /> : <Folders images={images} />}
@@ -65,7 +65,7 @@ function Folders({ images }: { images: ImageFolders }) {
       <NestedList
         browser={images.browser}
         canSearch={false}
-        picture={drawPicture}
+        picture={drawThumbnail}
         onOpen={confirm}
       />
     </div>
@@ -73,8 +73,8 @@ function Folders({ images }: { images: ImageFolders }) {
 }
 
 const Library = observer(function Library({ images }: { images: ImageManager }) {
-  const { browser, upload, deleteNodes, leave } = images;
-  useLeaving(leave);
+  const { browser, upload, deleteNodes, abortRequests } = images;
+  useUnmount(abortRequests);
   const texts = useEmbeddedTexts();
   const { ask, confirm } = useDialog();
   // Deleted images can't be restored, and any dashboard may show them.
@@ -86,7 +86,7 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
   return (
     <NestedList
       browser={browser}
-      picture={drawPicture}
+      picture={drawThumbnail}
       describe={describeSize}
       onOpen={confirm}
       onDeleteNodes={askToDelete}
@@ -105,7 +105,7 @@ const Library = observer(function Library({ images }: { images: ImageManager }) 
   );
 });
 
-const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) => (
+const drawThumbnail = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) => (
   <Thumbnail key={thumbnailUrl} src={thumbnailUrl} />
 );
 
@@ -114,14 +114,20 @@ const drawPicture = ({ thumbnailUrl }: { thumbnailUrl?: string | undefined }) =>
  * has loaded, it is removed, so that others load first.
  */
 function Thumbnail({ src }: { src: string | undefined }) {
-  const [place, isNear] = useNear();
+  const [place, isNear] = useIsNearScreen();
   const [hasCome, setCome] = useState(false);
   const sign = <Icon src="image.svg" className="image-missing" />;
   return (
     <span ref={place} className="image-thumbnail">
       {!src && sign}
       {src && (isNear || hasCome) && (
-        <Picture src={src} alt="" draggable={false} standIn={sign} onLoad={() => setCome(true)} />
+        <RemoteImage
+          src={src}
+          alt=""
+          draggable={false}
+          standIn={sign}
+          onLoad={() => setCome(true)}
+        />
       )}
     </span>
   );

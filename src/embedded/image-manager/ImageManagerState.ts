@@ -1,6 +1,12 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { readId, readList, readText, readWithin, readWord } from "../../shared/core/readers.ts";
+import {
+  readId,
+  readList,
+  readLooseObject,
+  readText,
+  readTextOrNumber,
+} from "../../shared/core/readers.ts";
 import {
   addNode,
   type FolderPath,
@@ -9,7 +15,7 @@ import {
   removeNodes,
 } from "../controls/folders/tree.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { addressOf, refuse, request } from "../host/request.ts";
+import { addressOf, request, throwRefusal } from "../host/request.ts";
 import { EMPTY_TREE, type ImageNode, readNode, readTree } from "./imageNodes.ts";
 
 interface NodeLocation {
@@ -32,9 +38,10 @@ export interface WaitingUpload extends NodeLocation {
 }
 
 /** The result of an upload: the path of the new image, or the upload that needs another name. */
-type Upload = { readonly path: ItemPath } | { readonly waiting: WaitingUpload };
+type UploadResult = { readonly path: ItemPath } | { readonly waiting: WaitingUpload };
 
-const api = (...path: readonly WidgetId[]) => addressOf("api", "media", "images", ...path);
+const libraryAddress = (...path: readonly WidgetId[]) =>
+  addressOf("api", "media", "images", ...path);
 
 /** The server's library of images. If the server refuses a change, the promise rejects with the reason. */
 export class ImageManagerState {
@@ -45,52 +52,59 @@ export class ImageManagerState {
   }
 
   async fetchImages(signal?: AbortSignal): Promise<void> {
-    this.imageTree = readTree(await request(api(), { signal }));
+    this.imageTree = readTree(await request(libraryAddress(), { signal }));
   }
 
   async deleteNodes(paths: readonly ItemPath[]): Promise<void> {
-    const answer = await request(api(), { method: "DELETE", body: paths.map(toLocation) });
-    if (answer !== true) refuseFor(answer);
+    const answer = await request(libraryAddress(), {
+      method: "DELETE",
+      body: paths.map(toLocation),
+    });
+    if (answer !== true) throwRefusalOf(answer);
     this.imageTree = removeNodes(this.imageTree, paths);
   }
 
-  async pushImage(file: File, folder: FolderPath, signal?: AbortSignal): Promise<Upload> {
+  async uploadImage(file: File, folder: FolderPath, signal?: AbortSignal): Promise<UploadResult> {
     const body = new FormData();
     body.set("file", file);
     body.set("path", folder.join("/"));
-    const answer = toObject(await request(api(), { method: "POST", body, signal }));
+    const answer = toObject(await request(libraryAddress(), { method: "POST", body, signal }));
     if (answer.alreadyExists === true) {
       return { waiting: { path: folder, name: file.name, ...readUpload(answer.imageNode) } };
     }
-    return { path: this.takeNode(answer) };
+    return { path: this.addCreatedNode(answer) };
   }
 
   /** Returns one answer for each move. Some of them may be refusals. */
   async moveImages(moves: readonly Move[]): Promise<readonly object[]> {
-    const answers = readAnswers(await request(api("move"), { method: "POST", body: moves }));
-    if (!answers) return refuse(undefined);
+    const answers = readAnswers(
+      await request(libraryAddress("move"), { method: "POST", body: moves }),
+    );
+    if (!answers) return throwRefusal(undefined);
     for (const [index, answer] of answers.entries()) {
       if (answer.success !== true) continue;
       const { from } = moves[index] ?? {};
       if (from) this.imageTree = removeNodes(this.imageTree, [[...from.path, from.name]]);
-      this.takeNode(answer);
+      this.addCreatedNode(answer);
     }
     return answers;
   }
 
   async cleanUpCancelledImageUpload(id: WidgetId): Promise<void> {
-    const answer = await request(api("tmp", id), { method: "DELETE" });
-    if (answer !== true) refuseFor(answer);
+    const answer = await request(libraryAddress("tmp", id), { method: "DELETE" });
+    if (answer !== true) throwRefusalOf(answer);
   }
 
   async createDirectory(location: NodeLocation): Promise<void> {
-    this.takeNode(await request(api("directory"), { method: "POST", body: location }));
+    this.addCreatedNode(
+      await request(libraryAddress("directory"), { method: "POST", body: location }),
+    );
   }
 
   /** Adds a node that the server has created, and returns its path. */
-  takeNode(answer: unknown): ItemPath {
+  addCreatedNode(answer: unknown): ItemPath {
     const { success, imageNode } = toObject(answer);
-    if (success !== true) refuseFor(answer);
+    if (success !== true) throwRefusalOf(answer);
     const node: ImageNode = readNode(imageNode);
     this.imageTree = addNode(this.imageTree, node);
     return pathTo(node);
@@ -98,16 +112,16 @@ export class ImageManagerState {
 }
 
 const readAnswers = readList(toObject);
-const readUpload = readWithin<Partial<WaitingUpload>>({
+const readUpload = readLooseObject<Partial<WaitingUpload>>({
   id: readId,
-  path: readList(readWord),
-  name: readWord,
+  path: readList(readTextOrNumber),
+  name: readTextOrNumber,
 });
 
 function toLocation(path: ItemPath): NodeLocation {
   return { path: path.slice(0, -1), name: path.at(-1) ?? "" };
 }
 
-function refuseFor(answer: unknown): never {
-  refuse(readText(toObject(answer).message));
+function throwRefusalOf(answer: unknown): never {
+  throwRefusal(readText(toObject(answer).message));
 }

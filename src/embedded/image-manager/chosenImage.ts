@@ -1,6 +1,6 @@
 import { decodeUri } from "../../shared/core/links.ts";
 import type { ItemPath } from "../controls/folders/tree.ts";
-import { addressOf, refuse } from "../host/request.ts";
+import { addressOf, throwRefusal } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** Gets the path of an image in the library, and its full address. */
@@ -11,11 +11,14 @@ export function readStoredPath(stored: string | undefined): ItemPath | undefined
   return stored ? decodePath(stored).split("/") : undefined;
 }
 
-export async function saveImage(selected: ItemPath | undefined, onSave: OnSave): Promise<void> {
+export async function saveChosenImage(
+  selected: ItemPath | undefined,
+  onSave: OnSave,
+): Promise<void> {
   if (!selected) return;
   const path = selected.join("/");
   // When this path is read again, it would be decoded, and lead to another image or to none.
-  if (decodePath(path) !== path) refuse(getResourceText("IMAGE_NAME_UNUSABLE"));
+  if (decodePath(path) !== path) throwRefusal(getResourceText("IMAGE_NAME_UNUSABLE"));
   await onSave(path, `${addressOf("UploadedImages")}/${encodePath(path)}`);
 }
 

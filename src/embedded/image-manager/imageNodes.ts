@@ -1,9 +1,9 @@
 import { toList, toObject } from "../../shared/core/json.ts";
-import { readAmount, readList, readText, readWord } from "../../shared/core/readers.ts";
+import { readList, readNumber, readText, readTextOrNumber } from "../../shared/core/readers.ts";
 import {
   type FolderPath,
-  keepFirstNamed,
   pathTo,
+  removeDuplicateNames,
   type TreeNode,
 } from "../controls/folders/tree.ts";
 
@@ -17,7 +17,7 @@ export interface ImageNode extends TreeNode<ImageNode> {
   readonly height?: number | undefined;
 }
 
-const readNames = readList(readWord);
+const readNames = readList(readTextOrNumber);
 
 /** Reads a node that the server has sent on its own, for example a new one. */
 export function readNode(given: unknown): ImageNode {
@@ -27,7 +27,7 @@ export function readNode(given: unknown): ImageNode {
 /** Reads a node that is in this folder. */
 function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   const { children, thumbnailUrl, ...fields } = toObject(given);
-  const name = readWord(fields.name) ?? "";
+  const name = readTextOrNumber(fields.name) ?? "";
   if (Array.isArray(children)) {
     return { name, path, children: readChildren([...path, name], children) };
   }
@@ -35,10 +35,13 @@ function readNodeIn(path: FolderPath, given: unknown): ImageNode {
   return {
     name,
     path,
-    size: readAmount(fields.size),
-    thumbnailUrl: toPageAddress(file, readWord(fields.version) ?? readWord(fields.size)),
-    width: readAmount(fields.width),
-    height: readAmount(fields.height),
+    size: readNumber(fields.size),
+    thumbnailUrl: imageAddressOf(
+      file,
+      readTextOrNumber(fields.version) ?? readTextOrNumber(fields.size),
+    ),
+    width: readNumber(fields.width),
+    height: readNumber(fields.height),
   };
 }
 
@@ -52,14 +55,14 @@ export const EMPTY_TREE: ImageNode = { name: "Images", path: [], children: [] };
 
 function readChildren(path: FolderPath, given: readonly unknown[]): readonly ImageNode[] {
   const nodes = given.map((child) => readNodeIn(path, child));
-  return keepFirstNamed(nodes.filter(({ name }) => name !== ""));
+  return removeDuplicateNames(nodes.filter(({ name }) => name !== ""));
 }
 
 /**
  * Returns the address of a file in the library, relative to the page. Without the version, browsers could
  * show an earlier image with the same name.
  */
-export function toPageAddress(file: string, version?: string): string {
+export function imageAddressOf(file: string, version?: string): string {
   const address = `./UploadedImages/${file.split("/").map(encodeURIComponent).join("/")}`;
   return version ? `${address}?version=${encodeURIComponent(version)}` : address;
 }
@@ -69,10 +72,10 @@ const KB_IN_MB = 1000;
 /** Lists all known facts, for example "1200 x 900, 214 kB". */
 export function describeSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
-  return [pixels, size !== undefined && describeWeight(size)].filter(Boolean).join(", ");
+  return [pixels, size !== undefined && formatBytes(size)].filter(Boolean).join(", ");
 }
 
-function describeWeight(bytes: number): string {
+function formatBytes(bytes: number): string {
   const kB = Math.ceil(bytes / 1000);
   return kB < KB_IN_MB ? `${kB} kB` : `${(kB / KB_IN_MB).toFixed(1)} MB`;
 }

@@ -1,18 +1,18 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { ignoreSecondHalf } from "../../shared/ui/input/taps.ts";
+import { ignoreSecondClick } from "../../shared/ui/input/taps.ts";
 import { Button } from "../controls/Button.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { withoutMarks } from "../text/withoutMarks.ts";
+import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import {
   type ImportSetting,
   type ImportState,
   type ImportWidget,
-  type Part,
-  readFilter,
+  readImportFilter,
+  type Selectable,
 } from "./ImportState.ts";
 import { useImport } from "./ImportStateProvider.tsx";
 import { findWidgetIcon } from "./widgetIcons.ts";
@@ -28,8 +28,8 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
   const { handlerPromise } = props;
   const texts = useEmbeddedTexts();
   const { state, height } = useImport();
-  useEffect(() => state.registerHandler(handlerPromise), [state, handlerPromise]);
-  const isAll = state.getGroupHeaderChecked("main");
+  useEffect(() => state.submitWhenResolved(handlerPromise), [state, handlerPromise]);
+  const isAll = state.isSectionChecked("main");
   return (
     <section className="import-dialog" aria-label={texts.IMPORT_OPTIONS}>
       <h3 className="import-dialog-header">{texts.IMPORT_OPTIONS}</h3>
@@ -46,7 +46,7 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
           <Checkbox
             className="select-all"
             checked={isAll}
-            onChange={() => state.copyAll(!isAll)}
+            onChange={() => state.selectAll(!isAll)}
             label={texts.IDS_SELECTALL}
           />
           <hr />
@@ -68,7 +68,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         <Section
           className="widgets-header"
           title={texts.WIDGETS}
-          isChecked={state.getGroupHeaderChecked("widgets")}
+          isChecked={state.isSectionChecked("widgets")}
           onToggle={state.toggleAllWidgets}
         >
           <div className="import-widgets">
@@ -86,7 +86,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         <Section
           className="collections-header"
           title={texts.IDS_CONTEXT_FILTER}
-          isChecked={state.getGroupHeaderChecked("filterItems")}
+          isChecked={state.isSectionChecked("filterItems")}
           onToggle={state.toggleAllFilterItems}
         >
           {filterItems.map((item, index) => (
@@ -94,7 +94,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
               // biome-ignore lint/suspicious/noArrayIndexKey: some filters have no id.
               key={index}
               item={item}
-              onToggle={() => state.filterItemToggled(item)}
+              onToggle={() => state.toggleFilterItem(item)}
             />
           ))}
         </Section>
@@ -105,7 +105,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
           key={index}
           className="setting-header"
           title={group.group ?? texts.SETTINGS}
-          isChecked={state.getGroupHeaderChecked("settings", group)}
+          isChecked={state.isSectionChecked("settings", group)}
           onToggle={() => state.toggleSettingGroup(group)}
         >
           {group.settings?.map((setting) => (
@@ -150,7 +150,7 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
       className={classNames("import-widget", selected && "selected")}
       aria-pressed={selected}
       title={name}
-      onClick={ignoreSecondHalf(onToggle)}
+      onClick={ignoreSecondClick(onToggle)}
     >
       <svg className={`icon widget-${widgetType}`} aria-hidden="true">
         {icon && <use href={icon} />}
@@ -160,13 +160,13 @@ function WidgetTile({ widget, onToggle }: { widget: ImportWidget; onToggle: () =
   );
 }
 
-function FilterRow({ item, onToggle }: { item: Part; onToggle: () => void }) {
+function FilterRow({ item, onToggle }: { item: Selectable; onToggle: () => void }) {
   const texts = useEmbeddedTexts();
-  const shown = readFilter(item) ?? {};
+  const shown = readImportFilter(item) ?? {};
   const { keyDimText = "", members = [], displayText, isExclude } = shown;
   const collectionName = shown.collectionName || shown.collection?.name;
   const names = members.flatMap((member) => member.name ?? []).join(", ");
-  const ownName = withoutMarks(shown.name || keyDimText);
+  const ownName = removeEmphasisTags(shown.name || keyDimText);
   const name = ownName || (names && displayText) || "";
   // The server may put the name before the members, as in "Region: North".
   const whom = displayText?.replace(`${name}: `, "");

@@ -70,9 +70,9 @@ test("what can be chosen is of the source that was turned to last, however late 
 
 test("parts go to the dashboard in which they were chosen, and the next one shows nothing", async () => {
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   let confirm = () => {};
-  state.registerHandler(
+  state.submitWhenResolved(
     new Promise<void>((resolve) => {
       confirm = resolve;
     }),
@@ -85,7 +85,7 @@ test("parts go to the dashboard in which they were chosen, and the next one show
 
 test("who waits for an import hears that it was refused, whatever dashboard is open by then", async () => {
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   page.server.fail("viewer/api/importfromdashboard", {
     status: 409,
     body: { errorMessage: "Gone." },
@@ -98,7 +98,7 @@ test("who waits for an import hears that it was refused, whatever dashboard is o
 test("parts of a dashboard that somebody has deleted meanwhile can't be imported, and it says why", async () => {
   vi.stubGlobal("RESOURCES", { KMAN_DASHBOARD_NOT_FOUND: "It is gone." });
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   page.server.fail("viewer/api/importfromdashboard", { status: 404, body: "" });
   await state.submit();
   expect(fired.mock.calls).toEqual([
@@ -110,7 +110,7 @@ test("parts of a dashboard that somebody has deleted meanwhile can't be imported
 test("who has no answer to an import reads that another attempt may bring things twice", async () => {
   vi.stubGlobal("RESOURCES", { IMPORT_UNCERTAIN: "Look first." });
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   page.server.fail("viewer/api/importfromdashboard", { status: 504, body: "<html>" });
   await state.submit();
   expect(fired.mock.calls).toEqual([
@@ -124,7 +124,7 @@ test("imported filters hold for the open dashboard", async () => {
   const { filterItems } = await (await fetch(address)).json();
   const state = await turnTo("Grids");
   const [item] = state.filterItems;
-  if (item) state.filterItemToggled(item);
+  if (item) state.toggleFilterItem(item);
   await state.submit();
   // The filter is sent back as it came, because the server also needs fields that the dialog doesn't show.
   expect(sent()).toMatchObject([{ filterItems: [{ ...filterItems[0], selected: true }] }]);
@@ -141,7 +141,7 @@ test("settings are named as the server has named them", async () => {
   });
   await state.fetchData();
   page.server.forgetRequests();
-  state.copyAll(true);
+  state.selectAll(true);
   await state.submit();
   expect(sent()).toMatchObject([{ settingsToImport: [3, "theme"] }]);
 });
@@ -149,17 +149,17 @@ test("settings are named as the server has named them", async () => {
 test("nothing chosen sends nothing, and a promise counts once", async () => {
   const state = await turnTo("Peak Season");
   const promise = Promise.resolve();
-  state.registerHandler(promise);
-  state.registerHandler(promise);
+  state.submitWhenResolved(promise);
+  state.submitWhenResolved(promise);
   await vi.waitFor(() => expect(events()).toEqual(["importdashboardfinished"]));
   expect(sent()).toEqual([]);
 });
 
 test("what is chosen is imported once where the page makes its promise anew at each drawing", async () => {
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   const confirmed = Promise.resolve();
-  const draw = () => state.registerHandler(confirmed.then());
+  const draw = () => state.submitWhenResolved(confirmed.then());
   draw();
   draw();
   await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
@@ -172,7 +172,7 @@ test.each([500, 200])(
   "a failed import says so, ends the waiting and keeps what was chosen: %i",
   async (status) => {
     const state = await turnTo("Peak Season");
-    state.copyAll(true);
+    state.selectAll(true);
     const body = { errorMessage: "It is full." };
     page.server.fail("viewer/api/importfromdashboard", { status, body });
     await state.submit();
@@ -180,7 +180,7 @@ test.each([500, 200])(
       ["error", { msg: "It is full." }],
       ["importdashboardfinished"],
     ]);
-    expect(state.getGroupHeaderChecked("main")).toBe(true);
+    expect(state.isSectionChecked("main")).toBe(true);
     expect(state.isImporting).toBe(false);
   },
 );
@@ -200,7 +200,7 @@ test.each([
   { name: "is no matter of another dashboard", status: undefined, other: "7", told: [] },
 ])("what was sent before its window was left $name", async ({ status, other, told }) => {
   const state = await turnTo("Peak Season");
-  state.copyAll(true);
+  state.selectAll(true);
   if (status) page.server.fail("viewer/api/importfromdashboard", { status });
   const importing = state.submit();
   state.leave();
@@ -212,10 +212,10 @@ test.each([
 test("one that was replaced leaves the import to the next", async () => {
   const [replaced, next] = [await turnTo("Peak Season"), await turnTo("Peak Season")];
   replaced.leave();
-  next.copyAll(true);
+  next.selectAll(true);
   const promise = Promise.resolve();
-  replaced.registerHandler(promise);
-  next.registerHandler(promise);
+  replaced.submitWhenResolved(promise);
+  next.submitWhenResolved(promise);
   await vi.waitFor(() => expect(events()).toContain("processDashboardContext"));
   expect(events()).toEqual(["importdashboardfinished", "processDashboardContext"]);
 });
@@ -223,8 +223,8 @@ test("one that was replaced leaves the import to the next", async () => {
 test("a header is ticked as long as all below it is chosen", async () => {
   const state = await turnTo("Grids");
   const checked = () =>
-    (["main", "widgets", "filterItems"] as const).map((part) => state.getGroupHeaderChecked(part));
-  state.copyAll(true);
+    (["main", "widgets", "filterItems"] as const).map((part) => state.isSectionChecked(part));
+  state.selectAll(true);
   expect(checked()).toEqual([true, true, true]);
   const [widget] = state.widgets;
   if (widget) state.toggleSelectedWidget(widget);
@@ -240,7 +240,7 @@ test("a source that is gone says so, and a slow one does not replace the next", 
   const state = await turnTo("Peak Season");
   await state.changeSource("gone");
   expect(state.errorText).toBe("Not found");
-  expect(state.getGroupHeaderChecked("main")).toBe(false);
+  expect(state.isSectionChecked("main")).toBe(false);
   const [grids, charts] = [await findId("Grids"), await findId("Charts")];
   await Promise.all([state.changeSource(charts), state.changeSource(grids)]);
   expect(state.errorText).toBeUndefined();
@@ -258,7 +258,7 @@ test("each group of settings has a header for itself, however it is called, and 
   expect(state.widgets.map(({ title }) => title)).toEqual(["2026"]);
   expect(state.groupedSettings.map(({ group }) => group)).toEqual([undefined, "7"]);
   const checked = () =>
-    state.groupedSettings.map((group) => state.getGroupHeaderChecked("settings", group));
+    state.groupedSettings.map((group) => state.isSectionChecked("settings", group));
   const toggle = (index: number) => {
     const group = state.groupedSettings[index];
     if (group) state.toggleSettingGroup(group);

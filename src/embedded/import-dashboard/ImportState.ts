@@ -1,34 +1,34 @@
 import { toObject, toObjects } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import {
-  readFlag,
+  readBoolean,
   readId,
   readList,
+  readLooseObject,
   readObject,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../shared/core/readers.ts";
-import { tellPage } from "../host/events.ts";
-import { reportFailure, settleFailure } from "../host/failures.ts";
+import { firePageEvent } from "../host/events.ts";
+import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard, getSid } from "../host/page.ts";
-import { addressOf, isPassing, type RequestFailure, request } from "../host/request.ts";
+import { answerIfDashboardOpen, getSid } from "../host/page.ts";
+import { addressOf, isTemporary, type RequestFailure, request } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** Something that the user can import. All other fields from the server are sent back unchanged. */
-export interface Part {
+export interface Selectable {
   readonly selected?: boolean;
   readonly [field: string]: unknown;
 }
 
-export interface ImportWidget extends Part {
+export interface ImportWidget extends Selectable {
   readonly title?: string;
   readonly widgetType?: string;
 }
 
-export interface ImportSetting extends Part {
+export interface ImportSetting extends Selectable {
   readonly key?: WidgetId;
   readonly name?: string;
   readonly value?: string;
@@ -55,36 +55,40 @@ export interface ImportFilter {
 type Section = "widgets" | "settings" | "filterItems";
 
 const readWidgets = readList(
-  readWithin<ImportWidget>({ selected: readFlag, title: readWord, widgetType: readText }),
+  readLooseObject<ImportWidget>({
+    selected: readBoolean,
+    title: readTextOrNumber,
+    widgetType: readText,
+  }),
 );
-const readSetting = readWithin<ImportSetting>({
-  selected: readFlag,
+const readSetting = readLooseObject<ImportSetting>({
+  selected: readBoolean,
   key: readId,
-  name: readWord,
-  value: readWord,
+  name: readTextOrNumber,
+  value: readTextOrNumber,
 });
 const readGroups = readList(
-  readWithin<SettingGroup>({ group: readWord, settings: readList(readSetting) }),
+  readLooseObject<SettingGroup>({ group: readTextOrNumber, settings: readList(readSetting) }),
 );
 /** Reads the fields that the dialog shows. The server gets the original object back. */
-export const readFilter = readObject<ImportFilter>({
-  name: readWord,
-  collectionName: readWord,
-  collection: readObject<{ name?: string }>({ name: readWord }),
+export const readImportFilter = readObject<ImportFilter>({
+  name: readTextOrNumber,
+  collectionName: readTextOrNumber,
+  collection: readObject<{ name?: string }>({ name: readTextOrNumber }),
   keyDimText: readText,
   displayText: readText,
-  isExclude: readFlag,
-  members: readList(readObject<{ name?: string }>({ name: readWord })),
+  isExclude: readBoolean,
+  members: readList(readObject<{ name?: string }>({ name: readTextOrNumber })),
 });
 
 const NOT_FOUND = 404;
 
-const isSelected = ({ selected }: Part) => selected === true;
-const select =
+const isSelected = ({ selected }: Selectable) => selected === true;
+const withSelected =
   (selected: boolean) =>
-  <Given extends Part>(part: Given): Given => ({ ...part, selected });
-const toggleIn = <Given extends Part>(parts: readonly Given[], toggled: Given) =>
-  parts.map((part) => (part === toggled ? select(!isSelected(part))(part) : part));
+  <Given extends Selectable>(part: Given): Given => ({ ...part, selected });
+const toggleIn = <Given extends Selectable>(parts: readonly Given[], toggled: Given) =>
+  parts.map((part) => (part === toggled ? withSelected(!isSelected(part))(part) : part));
 
 /** The parts of another dashboard, and which of them the user wants to import into the open one. */
 export class ImportState {
@@ -92,10 +96,10 @@ export class ImportState {
   dashboardId: WidgetId;
   widgets: readonly ImportWidget[] = [];
   groupedSettings: readonly SettingGroup[] = [];
-  filterItems: readonly Part[] = [];
+  filterItems: readonly Selectable[] = [];
   isImporting = false;
   readonly #promises = new WeakSet<Promise<unknown>>();
-  readonly #exchange = new Exchange((signal) => this.#read(signal));
+  readonly #exchange = new Exchange((signal) => this.#loadDetails(signal));
 
   constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
@@ -121,20 +125,20 @@ export class ImportState {
     return this.#exchange.reload();
   }
 
-  async #read(signal: AbortSignal): Promise<void> {
-    this.#take({});
+  async #loadDetails(signal: AbortSignal): Promise<void> {
+    this.#setDetails({});
     const address = addressOf("api", "importfromdashboard", "details", this.dashboardId);
     const details = await request(address, { signal }).catch((failure) => {
       throw explainMissing(failure);
     });
     signal.throwIfAborted();
-    this.#take(toObject(details));
+    this.#setDetails(toObject(details));
   }
 
   /**
    * Starts the import when the page resolves the promise. If the page rejects it, the import is cancelled.
    */
-  registerHandler(promise: Promise<unknown>): void {
+  submitWhenResolved(promise: Promise<unknown>): void {
     if (this.#promises.has(promise)) return;
     this.#promises.add(promise);
     const sid = getSid();
@@ -142,7 +146,7 @@ export class ImportState {
       () => this.submit(sid),
       () => {
         reportError(new Error("The import from dashboard request failed"));
-        finish();
+        reportFinished();
       },
     );
   }
@@ -151,8 +155,8 @@ export class ImportState {
   async submit(sid = getSid()): Promise<void> {
     // The page may have replaced this object with another one that waits for the same promise. It may also
     // create and resolve a promise for each render.
-    if (this.#exchange.hasLeft || this.isImporting) return;
-    if (this.isLoading || this.errorText) return this.#refuse();
+    if (this.#exchange.isClosed || this.isImporting) return;
+    if (this.isLoading || this.errorText) return this.#reportNotReady();
     const { widgets, groupedSettings, filterItems } = this;
     const chosen = {
       widgetIdsToImport: widgets.filter(isSelected).map(({ id }) => id),
@@ -161,7 +165,7 @@ export class ImportState {
         .map(({ key }) => key),
       filterItems: filterItems.filter(isSelected),
     };
-    if (Object.values(chosen).every(({ length }) => length === 0)) return finish();
+    if (Object.values(chosen).every(({ length }) => length === 0)) return reportFinished();
     const body = {
       ...chosen,
       sourceDashboardId: this.dashboardId,
@@ -170,15 +174,15 @@ export class ImportState {
     this.isImporting = true;
     try {
       const asked = request(addressOf("api", "importfromdashboard"), { method: "POST", body });
-      const answer = await forOpenDashboard(asked, sid);
-      this.copyAll(false);
-      if (!this.#exchange.hasLeft) finish();
-      if (answer !== undefined) tellPage("processDashboardContext", toObject(answer));
+      const answer = await answerIfDashboardOpen(asked, sid);
+      this.selectAll(false);
+      if (!this.#exchange.isClosed) reportFinished();
+      if (answer !== undefined) firePageEvent("processDashboardContext", toObject(answer));
     } catch (given) {
       const failure = explainLost(given);
-      if (this.#exchange.hasLeft) return reportFailure(failure);
-      tellPage("error", { msg: settleFailure(explainMissing(failure)) ?? "" });
-      finish();
+      if (this.#exchange.isClosed) return reportFailure(failure);
+      firePageEvent("error", { msg: redirectOrDescribe(explainMissing(failure)) ?? "" });
+      reportFinished();
     } finally {
       this.isImporting = false;
     }
@@ -193,11 +197,11 @@ export class ImportState {
    * Tells the user to select something first. This waits until the lists have loaded, because nothing can be
    * selected before.
    */
-  async #refuse(): Promise<void> {
+  async #reportNotReady(): Promise<void> {
     while (this.isLoading) await this.#exchange.load();
-    if (this.#exchange.hasLeft) return;
-    tellPage("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
-    finish();
+    if (this.#exchange.isClosed) return;
+    firePageEvent("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
+    reportFinished();
   }
 
   toggleSelectedWidget(widget: ImportWidget): void {
@@ -205,15 +209,15 @@ export class ImportState {
   }
 
   toggleAllWidgets(): void {
-    this.widgets = this.widgets.map(select(!this.getGroupHeaderChecked("widgets")));
+    this.widgets = this.widgets.map(withSelected(!this.isSectionChecked("widgets")));
   }
 
-  filterItemToggled(item: Part): void {
+  toggleFilterItem(item: Selectable): void {
     this.filterItems = toggleIn(this.filterItems, item);
   }
 
   toggleAllFilterItems(): void {
-    this.filterItems = this.filterItems.map(select(!this.getGroupHeaderChecked("filterItems")));
+    this.filterItems = this.filterItems.map(withSelected(!this.isSectionChecked("filterItems")));
   }
 
   toggleSetting(group: SettingGroup, setting: ImportSetting): void {
@@ -221,21 +225,21 @@ export class ImportState {
   }
 
   toggleSettingGroup(group: SettingGroup): void {
-    const isOn = !this.getGroupHeaderChecked("settings", group);
-    this.#changeSettings(group, (settings) => settings.map(select(isOn)));
+    const isOn = !this.isSectionChecked("settings", group);
+    this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
   }
 
-  copyAll(isOn: boolean): void {
-    this.widgets = this.widgets.map(select(isOn));
-    this.filterItems = this.filterItems.map(select(isOn));
+  selectAll(isOn: boolean): void {
+    this.widgets = this.widgets.map(withSelected(isOn));
+    this.filterItems = this.filterItems.map(withSelected(isOn));
     for (const group of this.groupedSettings) {
-      this.#changeSettings(group, (settings) => settings.map(select(isOn)));
+      this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
     }
   }
 
   /** Whether everything in each section is selected. Empty sections are missing. */
-  get checkedGroupsMap(): ReadonlyMap<Section, boolean> {
-    const sections: readonly (readonly [Section, readonly Part[]])[] = [
+  get checkedSections(): ReadonlyMap<Section, boolean> {
+    const sections: readonly (readonly [Section, readonly Selectable[]])[] = [
       ["widgets", this.widgets],
       ["filterItems", this.filterItems],
       ["settings", this.groupedSettings.flatMap(({ settings = [] }) => settings)],
@@ -245,11 +249,11 @@ export class ImportState {
   }
 
   /** Whether the checkbox of a section is checked. Each group of settings has a checkbox of its own. */
-  getGroupHeaderChecked(section: Section | "main", group?: SettingGroup): boolean {
-    const { checkedGroupsMap } = this;
+  isSectionChecked(section: Section | "main", group?: SettingGroup): boolean {
+    const { checkedSections } = this;
     if (group) return group.settings?.every(isSelected) === true;
-    if (section !== "main") return checkedGroupsMap.get(section) === true;
-    return checkedGroupsMap.size > 0 && [...checkedGroupsMap.values()].every(Boolean);
+    if (section !== "main") return checkedSections.get(section) === true;
+    return checkedSections.size > 0 && [...checkedSections.values()].every(Boolean);
   }
 
   #changeSettings(
@@ -261,7 +265,7 @@ export class ImportState {
     );
   }
 
-  #take({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
+  #setDetails({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
     this.widgets = readWidgets(widgets) ?? [];
     const groups = readGroups(groupedSettings) ?? [];
     this.groupedSettings = groups.filter(({ settings = [] }) => settings.length > 0);
@@ -270,8 +274,8 @@ export class ImportState {
 }
 
 /** Call after each import, even a failed one, because the page's window waits for this event. */
-function finish(): void {
-  tellPage("importdashboardfinished");
+function reportFinished(): void {
+  firePageEvent("importdashboardfinished");
 }
 
 /**
@@ -279,7 +283,7 @@ function finish(): void {
  * another attempt could import the same widgets twice.
  */
 function explainLost(failure: unknown): unknown {
-  if (!isPassing(failure)) return failure;
+  if (!isTemporary(failure)) return failure;
   const { isOutdated }: RequestFailure = Object(failure);
   return { message: getResourceText("IMPORT_UNCERTAIN"), isOutdated };
 }

@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useEffect, useMemo, useState } from "react";
 import { usePageEvent } from "../host/events.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { useAround } from "../host/useAround.ts";
-import { useLeaving } from "../window/useLeaving.ts";
+import { useRequiredContext } from "../host/useRequiredContext.ts";
+import { useUnmount } from "../window/useUnmount.ts";
 import { ImportState } from "./ImportState.ts";
 
 interface ImportContextValue {
@@ -13,7 +13,7 @@ interface ImportContextValue {
 
 const ImportContext = createContext<ImportContextValue | undefined>(undefined);
 
-export const useImport = () => useAround(ImportContext, "ImportState");
+export const useImport = () => useRequiredContext(ImportContext, "ImportState");
 
 type Props = {
   /** The dashboard to import from. The page can change it later with an event, as well as the height. */
@@ -29,7 +29,7 @@ export function ImportStateProvider({ dashboardId, dialogHeight, children }: Pro
   useEffect(() => void state.changeSource(dashboardId), [state, dashboardId]);
   usePageEvent("dashboardimportchanged", state.changeSource);
   usePageEvent("viewportresized", setHeight);
-  useLeaving(state.leave);
+  useUnmount(state.leave);
   const value = useMemo(() => ({ state, height }), [state, height]);
   return <ImportContext value={value}>{children}</ImportContext>;
 }

@@ -1,4 +1,4 @@
-import { fold } from "../../shared/core/fold.ts";
+import { normalizeForSearch } from "../../shared/core/normalizeForSearch.ts";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 
 /** A date, and the one with which it is compared, as the server writes them. */
@@ -25,9 +25,9 @@ export function searchEntries(
   entries: readonly LookupEntry[],
   text: string,
 ): readonly LookupEntry[] {
-  const words = fold(text).split(" ");
+  const words = normalizeForSearch(text).split(" ");
   return entries.filter(({ key, value }) => {
-    const dates = fold(`${key} ${value}`);
+    const dates = normalizeForSearch(`${key} ${value}`);
     return words.every((word) => dates.includes(word));
   });
 }

@@ -2,8 +2,8 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard, getSid } from "../host/page.ts";
-import { addressOf, type RequestFailure, refuse, requestFields } from "../host/request.ts";
+import { answerIfDashboardOpen, getSid } from "../host/page.ts";
+import { addressOf, type RequestFailure, requestObject, throwRefusal } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { Exchange } from "../window/Exchange.ts";
 
@@ -81,10 +81,10 @@ export class MergeCollections {
       ? entries.map((entry) => ({ ...entry, isChecked: entry.checked }))
       : entries;
     return this.exchange.save(async () => {
-      const merged = await this.#ask([], collections, { mergeType, isExclude });
+      const merged = await this.#request([], collections, { mergeType, isExclude });
       // After an empty answer, the page would have nothing to save.
       const isEmpty = merged && Object.keys(merged).length === 0;
-      if (isEmpty) refuse(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
+      if (isEmpty) throwRefusal(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
       this.merged = merged;
     });
   }
@@ -100,7 +100,7 @@ export class MergeCollections {
    */
   async #validate(): Promise<string | undefined> {
     try {
-      const answer = await this.#ask(["validateCollections"], this.#target.collections);
+      const answer = await this.#request(["validateCollections"], this.#target.collections);
       this.proposesExclude = answer?.isExclude === true;
       return undefined;
     } catch (given) {
@@ -114,7 +114,7 @@ export class MergeCollections {
    * Sends a request. If it fails, the host page also shows the reason. If the server refuses it, only the
    * dialog does.
    */
-  async #ask(
+  async #request(
     path: readonly string[],
     collections: readonly object[],
     options: object = {},
@@ -124,11 +124,14 @@ export class MergeCollections {
     const address = addressOf("api", "mergecollections", ...path);
     const body = { mergeOptions, collections, dashboardId };
     try {
-      return await forOpenDashboard(requestFields(address, { method: "POST", body }), getSid());
+      return await answerIfDashboardOpen(
+        requestObject(address, { method: "POST", body }),
+        getSid(),
+      );
     } catch (given) {
       const failure: RequestFailure = Object(given);
       // After the dialog has been closed, `Exchange` reports the failure.
-      if (!failure.isRefusal && !this.exchange.hasLeft) reportFailure(failure);
+      if (!failure.isRefusal && !this.exchange.isClosed) reportFailure(failure);
       throw given;
     }
   }

@@ -1,13 +1,13 @@
 import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useState } from "react";
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
-import { readWord } from "../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../shared/core/readers.ts";
 import { ButtonStyleRadios, type RadioOption } from "../controls/choices/ButtonStyleRadios.tsx";
 import { Checkbox } from "../controls/choices/Checkbox.tsx";
 import { SimpleListView } from "../controls/lists/SimpleListView.tsx";
-import { tellPage } from "../host/events.ts";
+import { firePageEvent } from "../host/events.ts";
 import type { HostWindow } from "../host/hostPage.ts";
-import { useAround } from "../host/useAround.ts";
+import { useRequiredContext } from "../host/useRequiredContext.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { EditDialog } from "../window/EditDialog.tsx";
@@ -35,13 +35,13 @@ type Props = Omit<MergeTarget, "keyId" | "dimId"> & { hostContainer: HostWindow 
 export const MergeCollectionsView = observer(function MergeCollectionsView(props: Props) {
   const { hostContainer, ...target } = props;
   const texts = useEmbeddedTexts();
-  const around = useAround(MergeContext, "MergeCollectionState");
+  const around = useRequiredContext(MergeContext, "MergeCollectionState");
   const [state] = useState(() => new MergeCollections({ ...around, ...target }));
   const types = listTypes(texts, state.mergeType);
   const close = () => hostContainer.onCalloutCancel();
   const handOver = () => {
     close();
-    if (state.merged) tellPage("mergecollectionsreadytosave", state.merged);
+    if (state.merged) firePageEvent("mergecollectionsreadytosave", state.merged);
   };
   return (
     <EditDialog
@@ -99,7 +99,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
  */
 function nameOf({ name, collectionName, text, displayText, collection }: JsonObject): string {
   const names = [name, collectionName, text, displayText, toObject(collection).name];
-  return names.map(readWord).find(Boolean) ?? "";
+  return names.map(readTextOrNumber).find(Boolean) ?? "";
 }
 
 function listTypes(texts: EmbeddedTexts, chosen: MergeType): readonly RadioOption<MergeType>[] {

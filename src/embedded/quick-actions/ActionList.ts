@@ -1,9 +1,9 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { settleFailure } from "../host/failures.ts";
+import { redirectOrDescribe } from "../host/failures.ts";
 import { request } from "../host/request.ts";
-import { kinds } from "./kinds.ts";
+import { actionKinds } from "./actionKinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
 
 /** At the root of the site, regardless of the address of the page. */
@@ -43,17 +43,17 @@ export class ActionList {
     this.message = undefined;
     try {
       const { quickActions } = toObject(await request(ADDRESS));
-      const isKnown = ({ key }: QuickAction) => Object.hasOwn(kinds, key);
+      const isKnown = ({ key }: QuickAction) => Object.hasOwn(actionKinds, key);
       this.availableQuickActions = (readQuickActions(quickActions) ?? []).filter(isKnown);
     } catch (failure) {
-      this.message = settleFailure(failure);
+      this.message = redirectOrDescribe(failure);
     }
     this.isLoading = false;
     if (this.availableQuickActions.length === 0) this.#loading = undefined;
   }
 
   /** Returns the actions that the user can choose, in the server's order. */
-  group(hasWidget: boolean): readonly ActionGroup[] {
+  groupActions(hasWidget: boolean): readonly ActionGroup[] {
     const groups = new Map<string, ActionOption[]>();
     for (const [index, action] of this.availableQuickActions.entries()) {
       const { group = "", label = "", isWidgetAction } = action;
@@ -70,7 +70,7 @@ export class ActionList {
   }
 
   /** Returns the actions that must run after this one. */
-  findStacked({ actionStack = [] }: QuickAction): readonly QuickAction[] {
+  findFollowingActions({ actionStack = [] }: QuickAction): readonly QuickAction[] {
     return actionStack.flatMap(
       (key) => this.availableQuickActions.find((action) => action.key === key) ?? [],
     );

@@ -1,5 +1,11 @@
 import type { JsonObject } from "../../shared/core/json.ts";
-import { readFlag, readList, readObject, readText, readWithin } from "../../shared/core/readers.ts";
+import {
+  readBoolean,
+  readList,
+  readLooseObject,
+  readObject,
+  readText,
+} from "../../shared/core/readers.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 
 /** An action in the open dashboard, as the server describes it. */
@@ -28,14 +34,14 @@ export const readQuickActions = readList<QuickAction>((given) => {
   return action?.key ? action : undefined;
 });
 
-const readKnownFields = readWithin<QuickAction>({
+const readKnownFields = readLooseObject<QuickAction>({
   key: readText,
   subKey: readText,
   label: readText,
   group: readText,
-  isWidgetAction: readFlag,
-  isParameterized: readFlag,
-  isMultiSelect: readFlag,
+  isWidgetAction: readBoolean,
+  isParameterized: readBoolean,
+  isMultiSelect: readBoolean,
   apiFetch: readText,
   apiSubmit: readText,
   actionStack: readList(readText),

@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
-import { later } from "../window/later.tsx";
+import { lazyView } from "../window/lazyView.tsx";
 import { QuickActionPicker } from "./QuickActionPicker.tsx";
 import { QuickActionState } from "./QuickActionState.tsx";
 
@@ -159,7 +159,7 @@ test("a page that takes the picker away keeps the dashboard that is open", async
 
 test("Escape leads out where the picker couldn't be loaded before it was opened", async () => {
   const load = vi.fn(() => Promise.reject<{ Picker: () => null }>(new TypeError()));
-  const Picker = later(load, "Picker");
+  const Picker = lazyView(load, "Picker");
   const onClose = vi.fn();
   const draw = (dialogClosed: boolean) => (
     <EmbeddedTextsProvider texts={texts}>

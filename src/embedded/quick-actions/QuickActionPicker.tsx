@@ -33,7 +33,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   const texts = useEmbeddedTexts();
   const { dispatchedAction } = useQuickActionState();
   const { dialogClosed, onClose } = useClosing();
-  const getPage = usePage();
+  const getPage = usePageGetter();
   const [actions] = useState(() => new QuickActions({ hostApi, getPage, onEnd: onClose }));
   const box = useRef<HTMLElement>(null);
   // Load the list in advance, so that the user can open the picker and type at once.
@@ -58,12 +58,14 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
       role="dialog"
       aria-label={texts.QUICK_ACTIONS}
       className={classNames("quick-action-dialog", dialogClosed && "dialog-closed")}
-      onKeyDownCapture={dropFirstSpace}
-      onKeyDown={keepFocus}
+      onKeyDownCapture={ignoreFirstSpace}
+      onKeyDown={trapFocus}
     >
-      {!dialogClosed && <ActionSelect key={actions.turn} actions={actions} onClose={onClose} />}
+      {!dialogClosed && (
+        <ActionSelect key={actions.resetCount} actions={actions} onClose={onClose} />
+      )}
       {!dialogClosed && actions.selected?.isParameterized && (
-        <ValueSelect key={`values ${actions.turn}`} actions={actions} onClose={onClose} />
+        <ValueSelect key={`values ${actions.resetCount}`} actions={actions} onClose={onClose} />
       )}
       <LoadingMask isShown={actions.isSubmitting} />
     </section>
@@ -90,7 +92,7 @@ function useClosing() {
 }
 
 /** Returns a function that describes the current state of the page. */
-function usePage(): () => QuickActionPage {
+function usePageGetter(): () => QuickActionPage {
   const { app, profileMap } = useQuickActionState();
   const { selectedWidgetId } = useAppState().view;
   const given = useRef({ app, profileMap, selectedWidgetId });
@@ -119,7 +121,7 @@ function describePage(given: {
 }
 
 /** Ignores a space in an empty field, because it would select an option. */
-function dropFirstSpace(event: KeyboardEvent): void {
+function ignoreFirstSpace(event: KeyboardEvent): void {
   const { key, target } = event;
   if (key !== " " || !(target instanceof HTMLInputElement) || target.value !== "") return;
   event.preventDefault();
@@ -127,7 +129,7 @@ function dropFirstSpace(event: KeyboardEvent): void {
 }
 
 /** Keeps the focus in the picker while it is open. */
-function keepFocus(event: KeyboardEvent<HTMLElement>): void {
+function trapFocus(event: KeyboardEvent<HTMLElement>): void {
   if (event.key !== "Tab") return;
   const fields = [...event.currentTarget.querySelectorAll("input")];
   const [last, next] = event.shiftKey ? [fields[0], fields.at(-1)] : [fields.at(-1), fields[0]];
@@ -141,7 +143,7 @@ type PartProps = { actions: QuickActions; onClose: () => void };
 const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartProps) {
   const texts = useEmbeddedTexts();
   const { list, selected, hasWidget } = actions;
-  const groups = list.group(hasWidget);
+  const groups = list.groupActions(hasWidget);
   const options = groups.flatMap((group) => group.options);
   const chosen = selected && {
     value: "",
@@ -164,7 +166,7 @@ const ActionSelect = observer(function ActionSelect({ actions, onClose }: PartPr
       autoFocus={!selected?.isParameterized}
       defaultMenuIsOpen={!selected}
       tabSelectsValue={false}
-      formatOptionLabel={markTyped}
+      formatOptionLabel={highlightTyped}
       onKeyDown={(event) => {
         if (event.key !== "Escape" || (selected && isListOpen(event))) return;
         event.preventDefault();
@@ -189,9 +191,9 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
     autoFocus: true,
     defaultMenuIsOpen: true,
     tabSelectsValue: false,
-    formatOptionLabel: markTyped,
+    formatOptionLabel: highlightTyped,
     inputValue: actions.typed,
-    onInputChange: actions.type,
+    onInputChange: actions.setTyped,
     onKeyDown(event: KeyboardEvent) {
       if (isListOpen(event)) {
         if (event.key === "Enter") actions.confirmTyped();
@@ -201,11 +203,11 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
       if (event.key === "Enter") void actions.submit();
     },
   };
-  const pick = (option: (typeof options)[number]) => void actions.pick([option]);
+  const pick = (option: (typeof options)[number]) => void actions.pickValues([option]);
   return (
     <>
       {selected?.isMultiSelect ? (
-        <MultiSelect {...settings} value={chosen} onSelectionChange={actions.pick} />
+        <MultiSelect {...settings} value={chosen} onSelectionChange={actions.pickValues} />
       ) : (
         <Select {...settings} value={chosen[0] ?? null} onSelectionChange={pick} />
       )}
@@ -237,7 +239,7 @@ function isListOpen({ target }: KeyboardEvent): boolean {
 }
 
 /** Highlights the typed text in an option. */
-function markTyped({ label }: { label: string }, { inputValue }: { inputValue: string }) {
+function highlightTyped({ label }: { label: string }, { inputValue }: { inputValue: string }) {
   const start = label.toLowerCase().indexOf(inputValue.trim().toLowerCase());
   const end = start + inputValue.trim().length;
   if (start < 0 || start === end) return label;

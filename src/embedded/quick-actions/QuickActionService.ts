@@ -1,8 +1,8 @@
 import { type JsonObject, toObject, toObjects } from "../../shared/core/json.ts";
-import { readAmount } from "../../shared/core/readers.ts";
+import { readNumber } from "../../shared/core/readers.ts";
 import type { HostApi, WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard } from "../host/page.ts";
-import { refuse, request } from "../host/request.ts";
+import { answerIfDashboardOpen } from "../host/page.ts";
+import { request, throwRefusal } from "../host/request.ts";
 import type { QuickAction, QuickActionPage } from "./QuickAction.ts";
 
 /** A running action, with everything that it may need. */
@@ -13,49 +13,49 @@ export interface Task {
   /** The key and dimension of the last filter that was created by this series of actions. */
   readonly selectedKeyDimCreated: JsonObject | undefined;
   /** Whether the user has closed the picker or chosen another action since. */
-  readonly isLeft: () => boolean;
+  readonly isAbandoned: () => boolean;
 }
 
 /** A value that the user can choose, as the server sent it. */
 export type Entry = JsonObject;
 
-const fetchFor = ({ action }: Task, body: object) => ask(action.apiFetch, body);
-const submitFor = ({ action, page }: Task, body: object) =>
-  forOpenDashboard(ask(action.apiSubmit, body), page.dashboardSessionId);
+const fetchValues = ({ action }: Task, body: object) => post(action.apiFetch, body);
+const submitValues = ({ action, page }: Task, body: object) =>
+  answerIfDashboardOpen(post(action.apiSubmit, body), page.dashboardSessionId);
 
 /** Sends a request. An empty answer counts as a refusal without a reason. */
-async function ask(address = "", body: object): Promise<unknown> {
-  return (await request(address, { method: "POST", body })) ?? refuse(undefined);
+async function post(address = "", body: object): Promise<unknown> {
+  return (await request(address, { method: "POST", body })) ?? throwRefusal(undefined);
 }
 
 /** The server expects a number here, but the page may have the id as text. */
-const readWidgetId = ({ page: { widgetId } }: Task) => readAmount(widgetId) ?? widgetId;
+const readWidgetId = ({ page: { widgetId } }: Task) => readNumber(widgetId) ?? widgetId;
 
-const nameWidget = (task: Task) => ({
+const widgetFieldsOf = (task: Task) => ({
   dashboardSessionId: task.page.dashboardSessionId,
   widgetId: readWidgetId(task),
 });
 
 export async function fetchMeasures(task: Task): Promise<readonly Entry[]> {
-  return toObjects(toObject(await fetchFor(task, nameWidget(task))).measures);
+  return toObjects(toObject(await fetchValues(task, widgetFieldsOf(task))).measures);
 }
 
 export async function fetchDashboards(task: Task): Promise<readonly Entry[]> {
   const body = { widgetId: readWidgetId(task), meta: task.action.meta };
-  return toObjects(await fetchFor(task, body));
+  return toObjects(await fetchValues(task, body));
 }
 
 export async function fetchCubes(task: Task): Promise<readonly Entry[]> {
   const { dashboardSessionId } = task.page;
-  return toObjects(toObject(await fetchFor(task, { dashboardSessionId })).cubes);
+  return toObjects(toObject(await fetchValues(task, { dashboardSessionId })).cubes);
 }
 
 export async function fetchGroupBys(task: Task): Promise<readonly Entry[]> {
-  return toObjects(toObject(await fetchFor(task, nameWidget(task))).availableBys);
+  return toObjects(toObject(await fetchValues(task, widgetFieldsOf(task))).availableBys);
 }
 
 export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> {
-  const { dashboardSessionId, widgetId } = nameWidget(task);
+  const { dashboardSessionId, widgetId } = widgetFieldsOf(task);
   const { keyId, dimId } = task.selectedKeyDimCreated ?? {};
   const filterItem = { widgetId, keyId, dimId };
   const filterRetrievalParams = {
@@ -65,7 +65,7 @@ export async function fetchFilterMembers(task: Task): Promise<readonly Entry[]> 
     filterItem,
   };
   const body = { dashboardSessionId, filterRetrievalParams, widgetId };
-  return toObjects(toObject(await fetchFor(task, body)).members);
+  return toObjects(toObject(await fetchValues(task, body)).members);
 }
 
 export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonly Entry[]> {
@@ -74,23 +74,23 @@ export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonl
 }
 
 export async function submitMeasures(task: Task, measures: readonly Entry[]): Promise<void> {
-  showWidget(task, await submitFor(task, { ...nameWidget(task), measures }));
+  showWidgetResponse(task, await submitValues(task, { ...widgetFieldsOf(task), measures }));
 }
 
 export async function submitCube(task: Task, [cube]: readonly Entry[]): Promise<void> {
-  showWidget(task, await submitFor(task, { ...nameWidget(task), cube }));
+  showWidgetResponse(task, await submitValues(task, { ...widgetFieldsOf(task), cube }));
 }
 
 export async function submitGroupBys(task: Task, groupBys: readonly Entry[]): Promise<void> {
-  showDashboard(task, await submitFor(task, { ...nameWidget(task), groupBys }));
+  showDashboardResponse(task, await submitValues(task, { ...widgetFieldsOf(task), groupBys }));
 }
 
 export async function openDashboard(task: Task, [dashboard]: readonly Entry[]): Promise<void> {
   const { dashboardSessionId, clientMode } = task.page;
   const { dashboardId } = dashboard ?? {};
-  const answer = await submitFor(task, { dashboardId, dashboardSessionId, clientMode });
+  const answer = await submitValues(task, { dashboardId, dashboardSessionId, clientMode });
   // If the user has closed the picker, the current dashboard must stay open.
-  if (task.isLeft() || answer === undefined) return;
+  if (task.isAbandoned() || answer === undefined) return;
   task.hostApi.openDashboardCallback?.({ responseText: JSON.stringify(answer) });
 }
 
@@ -104,9 +104,9 @@ export async function createFilter(
     description: name,
     hostCode: hostcode,
   }));
-  showDashboard(
+  showDashboardResponse(
     task,
-    await submitFor(task, { ...nameWidget(task), keyDimension, selectedMembers }),
+    await submitValues(task, { ...widgetFieldsOf(task), keyDimension, selectedMembers }),
   );
 }
 
@@ -117,11 +117,11 @@ export async function createWidget(task: Task): Promise<WidgetId | undefined> {
   const config = page.widgetConfigs.find(
     ({ widgetType }) => String(widgetType).toLowerCase() === type,
   );
-  const answer = await submitFor(task, {
+  const answer = await submitValues(task, {
     dashboardSessionId: page.dashboardSessionId,
     addWidgetConfig: { ...config, x: 0, y: 0, action: "Create" },
   });
-  showDashboard(task, answer);
+  showDashboardResponse(task, answer);
   const id = toObjects(toObject(answer).widgets).at(-1)?.id;
   return typeof id === "number" || typeof id === "string" ? id : undefined;
 }
@@ -149,11 +149,11 @@ export function focusWidget(hostApi: HostApi, id: WidgetId): Promise<void> {
   );
 }
 
-function showWidget({ hostApi }: Task, answer: unknown): void {
+function showWidgetResponse({ hostApi }: Task, answer: unknown): void {
   if (answer !== undefined) hostApi.handleWidgetResponse?.(answer);
 }
 
-function showDashboard({ hostApi }: Task, answer: unknown): void {
+function showDashboardResponse({ hostApi }: Task, answer: unknown): void {
   if (answer !== undefined)
     hostApi.handleDashboardResponse?.({ responseText: JSON.stringify(answer) });
 }

@@ -77,7 +77,7 @@ async function openPicker() {
     filterBy: (title: string) => filters.find((filter) => filter.title === title),
     posts: () => server.requests.map(({ operation }) => operation.replace("api/quickactions/", "")),
     choose(label: string) {
-      const found = actions.list.group(true).flatMap(({ options }) => options);
+      const found = actions.list.groupActions(true).flatMap(({ options }) => options);
       const option = found.find((one) => one.label === label);
       if (!option) throw new Error(`There is no action ${label}.`);
       return actions.choose(option.action);
@@ -87,7 +87,7 @@ async function openPicker() {
       for (const label of labels) {
         const option = actions.options.find((one) => one.label === label);
         if (!option) throw new Error(`There is no ${label}.`);
-        await actions.pick(
+        await actions.pickValues(
           actions.selected?.isMultiSelect ? [...actions.chosen, option] : [option],
         );
       }
@@ -120,10 +120,10 @@ test("a value that is taken back leaves the others to be sent, and none sends no
   const { actions, posts } = picker;
   await picker.choose("Add Measures");
   await picker.pick("Visitors");
-  await actions.pick([]);
+  await actions.pickValues([]);
   expect(posts()).toEqual(["measures/list"]);
   await picker.pick("Visitors", "Returns");
-  await actions.pick(actions.chosen.slice(0, 1));
+  await actions.pickValues(actions.chosen.slice(0, 1));
   expect(posts()).toEqual(["measures/list", "measures"]);
 });
 
@@ -158,7 +158,7 @@ test("whoever has chosen all that was listed finds the next ones there", async (
   await picker.pick("Customer");
   const before = actions.shownOptions;
   expect(before.length).toBeLessThan(actions.options.length);
-  await actions.pick(before);
+  await actions.pickValues(before);
   expect(actions.shownOptions).toEqual(actions.options.slice(before.length, 2 * before.length));
 });
 
@@ -168,7 +168,7 @@ test("the very name that is typed can be chosen, however many others have it in 
   const [entry = {}] = actions.options.map((option) => option.entry);
   const names = [...Array.from({ length: 200 }, (_, index) => `Armchair ${index}`), "Chair"];
   actions.options = names.map((label) => ({ value: label, label, entry }));
-  actions.type("chair");
+  actions.setTyped("chair");
   expect(actions.shownOptions[0]?.label).toBe("Chair");
 });
 
@@ -341,7 +341,7 @@ test.each([
   const { actions } = picker;
   const loading = picker.choose("Add Measures");
   for (const text of texts) {
-    actions.type(text);
+    actions.setTyped(text);
     actions.confirmTyped();
   }
   await actions.submit();
@@ -405,7 +405,7 @@ test("a list that could not be loaded is asked for at the next opening", async (
   expect(actions.list.message).toBe("Unexpected");
   actions.open();
   await actions.list.load();
-  const groups = actions.list.group(actions.hasWidget).map(({ label }) => label);
+  const groups = actions.list.groupActions(actions.hasWidget).map(({ label }) => label);
   // If no widget is selected, actions that need one are not offered.
   expect(groups).toEqual(["Filters", "Dashboard", "Create Widget"]);
 });

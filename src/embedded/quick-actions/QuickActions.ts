@@ -1,11 +1,11 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { findOptions, listAll } from "../controls/choices/findOptions.ts";
+import { findOptions, flattenOptions } from "../controls/choices/findOptions.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { reportFailure, settleFailure } from "../host/failures.ts";
+import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
-import { watchDashboard } from "../host/page.ts";
+import { dashboardOpenCheck } from "../host/page.ts";
 import { ActionList } from "./ActionList.ts";
-import { type Choosing, kinds } from "./kinds.ts";
+import { actionKinds, type ChoiceKind } from "./actionKinds.ts";
 import {
   type DispatchedAction,
   type QuickAction,
@@ -48,7 +48,7 @@ interface Settings {
  * The greatest number of options in the list. Drawing all of them would take seconds, and the user can find
  * the others by typing.
  */
-const MOST_OPTIONS = 100;
+const MAX_OPTIONS = 100;
 
 /**
  * A command line for the open dashboard. The user chooses an action and its values, and other actions may
@@ -70,7 +70,7 @@ export class QuickActions {
   message: string | undefined = undefined;
   hasWidget = false;
   /** Changes with each step, so that the lists in the picker start again. */
-  turn = 0;
+  resetCount = 0;
   #dispatched: DispatchedAction | undefined;
   /**
    * Texts that the user has confirmed while the options were still loading. `#isConfirmed` means that the
@@ -96,12 +96,12 @@ export class QuickActions {
 
   /** The matching options that the list shows. */
   get shownOptions(): readonly ValueOption[] {
-    return this.found.slice(0, MOST_OPTIONS);
+    return this.found.slice(0, MAX_OPTIONS);
   }
 
   /** The number of matching options that the list doesn't show. */
   get hiddenCount(): number {
-    return Math.max(0, this.found.length - MOST_OPTIONS);
+    return Math.max(0, this.found.length - MAX_OPTIONS);
   }
 
   /** Call when the picker opens. */
@@ -112,7 +112,7 @@ export class QuickActions {
 
   /** Returns to the choice of an action, and ignores all later results of the last one. */
   clear(): void {
-    this.#show(undefined);
+    this.#setStep(undefined);
     this.hasWidget = Number(this.#settings.getPage().widgetId) >= 0;
   }
 
@@ -133,11 +133,11 @@ export class QuickActions {
     const action = this.list.find(dispatchedAction);
     // By now, the page may have closed the picker.
     if (!action || given !== this.#dispatched) return;
-    const widgetId = this.#findRemembered(dispatchedAction);
+    const widgetId = this.#findRememberedWidget(dispatchedAction);
     await this.#start({ action, dispatchedAction, widgetId, pending: [], followed: [] });
   }
 
-  #findRemembered({ profile = "" }: DispatchedAction): WidgetId | undefined {
+  #findRememberedWidget({ profile = "" }: DispatchedAction): WidgetId | undefined {
     const { profileMap, availableWidgets } = this.#settings.getPage();
     const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
     // The widget may have been removed since. Some pages don't list their widgets, or only their titles.
@@ -148,14 +148,14 @@ export class QuickActions {
   /**
    * If the user can select several values, they are only sent by `submit`, or when one of them is deselected.
    */
-  async pick(options: readonly ValueOption[]): Promise<void> {
+  async pickValues(options: readonly ValueOption[]): Promise<void> {
     const isAdded = options.length > this.chosen.length;
     this.chosen = options;
     if (options.length === 0 || (this.selected?.isMultiSelect && isAdded)) return;
     await this.submit();
   }
 
-  type(text: string): void {
+  setTyped(text: string): void {
     this.typed = text;
   }
 
@@ -170,7 +170,7 @@ export class QuickActions {
     const { step } = this;
     if (this.isLoading) this.#isConfirmed = true;
     if (!step || this.isLoading || this.isSubmitting) return;
-    const kind = kinds[step.action.key];
+    const kind = actionKinds[step.action.key];
     // Nothing is selected, so the following actions can't run either.
     if (kind && "fetch" in kind && this.chosen.length === 0) return this.#end();
     await this.#submit(
@@ -181,19 +181,19 @@ export class QuickActions {
 
   async #start(given: Omit<Step, "isOpen">): Promise<void> {
     const { action, followed } = given;
-    const stacked = followed.includes(action) ? [] : this.list.findStacked(action);
+    const stacked = followed.includes(action) ? [] : this.list.findFollowingActions(action);
     const chosen = action.isWidgetAction ? this.#settings.getPage().widgetId : undefined;
     const step = {
       ...given,
       // The values belong to this widget, even if the page selects another one meanwhile.
       widgetId: given.widgetId ?? chosen,
-      isOpen: watchDashboard(),
+      isOpen: dashboardOpenCheck(),
       pending: [...stacked, ...given.pending],
       followed: [...followed, action],
     };
-    this.#show(step);
-    const kind = kinds[action.key];
-    if (kind && "fetch" in kind) return this.#offer(step, kind);
+    this.#setStep(step);
+    const kind = actionKinds[action.key];
+    if (kind && "fetch" in kind) return this.#loadOptions(step, kind);
     if (!action.isParameterized) await this.#submit(step, []);
   }
 
@@ -201,11 +201,11 @@ export class QuickActions {
    * Loads the values for an action. If the page has already chosen some, they are sent without asking the
    * user.
    */
-  async #offer(step: Step, { fetch, label, findPresets }: Choosing): Promise<void> {
+  async #loadOptions(step: Step, { fetch, label, findPresets }: ChoiceKind): Promise<void> {
     this.isLoading = true;
-    const { entries, message } = await fetch(this.#describe(step)).then(
+    const { entries, message } = await fetch(this.#makeTask(step)).then(
       (found) => ({ entries: found, message: undefined }),
-      (failure) => ({ entries: [], message: settleFailure(failure) }),
+      (failure) => ({ entries: [], message: redirectOrDescribe(failure) }),
     );
     if (this.step !== step) return;
     this.isLoading = false;
@@ -218,9 +218,9 @@ export class QuickActions {
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const chosen = presets?.filter((entry) => entry !== undefined) ?? [];
     if (chosen.length > 0) return this.#submit(step, chosen);
-    if (step.action.isParameterized) return this.#takeTyped();
+    if (step.action.isParameterized) return this.#chooseTypedAhead();
     // The user is not asked for values, and would therefore not see why there are none.
-    if (!message) return this.#goOn(step);
+    if (!message) return this.#startNext(step);
     reportFailure({ message });
     this.#end();
   }
@@ -229,7 +229,7 @@ export class QuickActions {
    * Selects the options that match the texts from `#typedAhead`. If one of them has no match, the user must
    * finish the choice.
    */
-  async #takeTyped(): Promise<void> {
+  async #chooseTypedAhead(): Promise<void> {
     const found = this.#typedAhead.flatMap((text) => this.#find(text)[0] ?? []);
     if (found.length === 0) return;
     const isAll = found.length === this.#typedAhead.length;
@@ -238,7 +238,7 @@ export class QuickActions {
   }
 
   #find(text: string): readonly ValueOption[] {
-    return listAll(findOptions(this.options, text));
+    return flattenOptions(findOptions(this.options, text));
   }
 
   async #submit(step: Step, chosen: readonly Entry[]): Promise<void> {
@@ -247,7 +247,7 @@ export class QuickActions {
     this.isSubmitting = true;
     try {
       const next = await this.#carryOut(step, chosen);
-      if (this.step === step) await this.#goOn(next);
+      if (this.step === step) await this.#startNext(next);
     } catch (failure) {
       reportFailure(failure);
       // The following actions could change something else than the user wants.
@@ -259,36 +259,36 @@ export class QuickActions {
   async #carryOut(step: Step, chosen: readonly Entry[]): Promise<Step> {
     const { action, dispatchedAction } = step;
     const { hostApi } = this.#settings;
-    const kind = kinds[action.key];
-    const task = this.#describe(step);
+    const kind = actionKinds[action.key];
+    const task = this.#makeTask(step);
     if (!kind) return step;
     if ("perform" in kind) {
       const created = await kind.perform(task);
       if (created === undefined) return step;
       if (dispatchedAction?.profile) task.page.profileMap[dispatchedAction.profile] = created;
-      if (!task.isLeft()) void focusWidget(hostApi, created);
+      if (!task.isAbandoned()) void focusWidget(hostApi, created);
       return { ...step, widgetId: created };
     }
     if (dispatchedAction) {
       await focusWidget(hostApi, task.page.widgetId);
-      if (task.isLeft()) return step;
+      if (task.isAbandoned()) return step;
     }
     await kind.submit(task, chosen);
     return action.key === "CREATE_FILTER" ? { ...step, selectedKeyDimCreated: chosen[0] } : step;
   }
 
-  async #goOn(step: Step): Promise<void> {
+  async #startNext(step: Step): Promise<void> {
     const [action, ...pending] = step.pending;
     if (!action) return this.#end();
     await this.#start({ ...step, action, pending });
   }
 
-  #describe(step: Step): Task {
+  #makeTask(step: Step): Task {
     const { action, selectedKeyDimCreated } = step;
     const { hostApi, getPage } = this.#settings;
     const chosen = getPage();
     const page = { ...chosen, widgetId: step.widgetId ?? chosen.widgetId };
-    return { action, selectedKeyDimCreated, hostApi, page, isLeft: () => this.step !== step };
+    return { action, selectedKeyDimCreated, hostApi, page, isAbandoned: () => this.step !== step };
   }
 
   #end(): void {
@@ -296,7 +296,7 @@ export class QuickActions {
     this.#settings.onEnd();
   }
 
-  #show(step: Step | undefined): void {
+  #setStep(step: Step | undefined): void {
     this.step = step;
     this.options = [];
     this.chosen = [];
@@ -306,6 +306,6 @@ export class QuickActions {
     this.message = undefined;
     this.isLoading = false;
     this.isSubmitting = false;
-    this.turn += 1;
+    this.resetCount += 1;
   }
 }

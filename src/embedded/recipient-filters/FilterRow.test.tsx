@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from "vitest";
 import { cdp, page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { contrastOf, readColor } from "../../shared/charts/colors.ts";
+import { contrastOf, parseColor } from "../../shared/charts/colors.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import { FilterRow } from "./FilterRow.tsx";
@@ -39,6 +39,6 @@ test("who asks for more contrast can read the members of a filter", async () => 
     </EmbeddedTextsProvider>,
   );
   const { backgroundColor, color } = getComputedStyle(page.getByText("Benelux").element());
-  const [ground, text] = [readColor(backgroundColor), readColor(color)];
+  const [ground, text] = [parseColor(backgroundColor), parseColor(color)];
   expect(ground && text && contrastOf(ground, text)).toBeGreaterThan(4.5);
 });

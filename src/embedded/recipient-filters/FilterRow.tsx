@@ -3,7 +3,7 @@ import { toObjects } from "../../shared/core/json.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import type { FilterItem } from "../dynamic-filters/filterItems.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { withoutMarks } from "../text/withoutMarks.ts";
+import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import { canClearFilterItem, canRemoveFilterItem } from "./permissions.ts";
 import { nameOf, type RecipientFilters } from "./RecipientFilters.ts";
 
@@ -43,7 +43,7 @@ const KINDS: Readonly<Record<string, Kind>> = {
 const kindOf = ({ collectionSubType }: FilterItem) => KINDS[collectionSubType ?? ""];
 
 function titleOf(item: FilterItem): string {
-  return withoutMarks(String(kindOf(item)?.title(item) || nameOf(item)));
+  return removeEmphasisTags(String(kindOf(item)?.title(item) || nameOf(item)));
 }
 
 /** Returns the text in the row of a filter. */

@@ -44,7 +44,7 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
           <FilterRow key={`filter-${index}`} item={item} filters={filters} />
         ))}
       </ul>
-      <News text={filters.reported.map(describeFilter).join("; ")} />
+      <Announcement text={filters.lastChanged.map(describeFilter).join("; ")} />
     </EditDialog>
   );
 });
@@ -56,7 +56,7 @@ const CLOSING_MS = 500;
  * Lets screen readers announce what the user has changed in a window of the page. This waits until that
  * window is closed, because nothing below it is announced.
  */
-function News({ text }: { text: string }) {
+function Announcement({ text }: { text: string }) {
   const [said, setSaid] = useState("");
   useEffect(() => {
     const timer = setTimeout(() => setSaid(text), CLOSING_MS);

@@ -2,14 +2,14 @@ import { compareStructural } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
 import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
-import { makeFilterProxy } from "../dynamic-filters/makeFilterProxy.ts";
+import { makeFilterUpdateProxy } from "../dynamic-filters/makeFilterUpdateProxy.ts";
 import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { isInMode, mainPanel } from "../host/page.ts";
-import { addressOf, requestFields } from "../host/request.ts";
+import { addressOf, requestObject } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { withoutMarks } from "../text/withoutMarks.ts";
+import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** What the host page provides for the dialog. */
@@ -33,7 +33,7 @@ export class RecipientFilters {
   readonly exchange = new Exchange();
   items: readonly FilterItem[];
   /** The filters that the user has just added or changed in a dialog of the page. */
-  reported: readonly FilterItem[] = [];
+  lastChanged: readonly FilterItem[] = [];
 
   constructor(host: RecipientFiltersHost) {
     this.host = host;
@@ -73,7 +73,7 @@ export class RecipientFilters {
       const unsaved = { ...rules, dateSetupId, criteria: rules.criteriaFormula };
       return this.#openBuilder(unsaved);
     }
-    const stored = await this.exchange.readInTurn((signal) => readRules(rules, signal));
+    const stored = await this.exchange.readWhenReady((signal) => fetchRules(rules, signal));
     if (stored) this.#openBuilder(stored);
   }
 
@@ -83,14 +83,14 @@ export class RecipientFilters {
 
   loadCollection(): void {
     const { widgetId, hideApplyAfterSave, hidePrivatesInCollectionTree } = this.host;
-    this.#openOver({
+    this.#openChildDialog({
       type: "collectionsdialog",
       allowLocalCollections: false,
       filterItem: null,
       hideApplyAfterSave,
       hidePrivatesInCollectionTree,
       giveMeSimple: true,
-      setIncludeInDynamicFilters: this.#reportTo().setFilters,
+      setIncludeInDynamicFilters: this.#makeUpdateProxy().setFilters,
       disableServerDynamicFilters: false,
       selectedNodes: [...this.items],
       useSelectedBys: false,
@@ -101,7 +101,7 @@ export class RecipientFilters {
   }
 
   #openMembers(item?: FilterItem): void {
-    this.#openOver({
+    this.#openChildDialog({
       type: "membersdialog",
       filterItem: item ?? null,
       hideApplyAfterSave: this.host.hideApplyAfterSave,
@@ -123,11 +123,11 @@ export class RecipientFilters {
       applyNewCollectionOnCreation: false,
       isCollectionSelected: false,
       isPortalWidget: false,
-      filterUpdateProxy: this.#reportTo(item),
+      filterUpdateProxy: this.#makeUpdateProxy(item),
     });
   }
 
-  #openOver(configuration: Parameters<typeof openChildDialog>[1]): void {
+  #openChildDialog(configuration: Parameters<typeof openChildDialog>[1]): void {
     const { hostContainer } = this.host;
     openChildDialog(hostContainer, configuration, hostContainer.getEl?.(), null, "body");
   }
@@ -143,9 +143,9 @@ export class RecipientFilters {
    * Creates the object to which the page's dialogs pass the user's choices. A dialog that was opened for one
    * filter always changes this filter.
    */
-  #reportTo(opened?: FilterItem): FilterUpdateProxy {
+  #makeUpdateProxy(opened?: FilterItem): FilterUpdateProxy {
     let edited = opened;
-    return makeFilterProxy({
+    return makeFilterUpdateProxy({
       setFilters: (given) => {
         const others = this.items.filter((item) => item !== edited);
         const isKnown = (item: FilterItem) =>
@@ -154,9 +154,9 @@ export class RecipientFilters {
         const changes = given.length > 1 ? given.filter((item) => !isKnown(item)) : given;
         const isNew = (item: FilterItem) => !others.some((other) => isSameFilter(other, item));
         const changed = changes.find(isNew) ?? changes[0];
-        for (const item of changes) this.#take(item, item === changed ? edited : undefined);
+        for (const item of changes) this.#applyFilter(item, item === changed ? edited : undefined);
         if (edited) edited = changed ?? edited;
-        this.reported = changes.filter((item) => this.items.includes(item));
+        this.lastChanged = changes.filter((item) => this.items.includes(item));
       },
       setDynamicDateSetup: () => undefined,
     });
@@ -166,7 +166,7 @@ export class RecipientFilters {
    * Adds a filter, or replaces the one with the same subject. If the filter is no longer selected, that one
    * is removed.
    */
-  #take(given: FilterItem, edited?: FilterItem): void {
+  #applyFilter(given: FilterItem, edited?: FilterItem): void {
     const before =
       this.items.find((item) => item === edited) ??
       this.items.find((item) => isSameFilter(item, given));
@@ -177,20 +177,20 @@ export class RecipientFilters {
 
   #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
     this.items = this.items.flatMap((each) => (each === item ? others : each));
-    this.reported = [];
+    this.lastChanged = [];
   }
 }
 
 /** Returns the name that users know. */
 export function nameOf({ name, collection }: FilterItem): string {
-  return withoutMarks(String(name || collection?.name || ""));
+  return removeEmphasisTags(String(name || collection?.name || ""));
 }
 
 /** Loads the current rules of a dynamic filter. */
-function readRules(
+function fetchRules(
   { categoryId, filterId }: { categoryId?: unknown; filterId?: unknown },
   signal: AbortSignal,
 ) {
   const path = ["api", "filters", "get", "dynamic", String(categoryId), String(filterId)];
-  return requestFields(`${addressOf(...path)}/`, { signal });
+  return requestObject(`${addressOf(...path)}/`, { signal });
 }

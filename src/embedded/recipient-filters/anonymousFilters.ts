@@ -1,6 +1,6 @@
 import { isObject, type JsonObject, toList, toObject, toObjects } from "../../shared/core/json.ts";
 import { type FilterItem, isOfSameDimension } from "../dynamic-filters/filterItems.ts";
-import { buildApiHeaders, readAnswer } from "../host/request.ts";
+import { buildApiHeaders, parseAnswer } from "../host/request.ts";
 
 /** The host page's own filters, and the address for requests about them. */
 interface Injected {
@@ -18,7 +18,7 @@ type Inject = () => Injected;
  */
 type Hook = (response: Response, answer?: unknown) => unknown;
 
-interface Question {
+interface MembersRequest {
   readonly appliedFilterItem: FilterItem;
   readonly appliedFilterItems?: unknown;
   readonly selectedHostCodes: readonly { readonly hostCode: string }[];
@@ -33,8 +33,8 @@ type Handler = (
   inject: Inject,
 ) => unknown;
 
-interface Options extends Question {
-  readonly request?: (question: Question) => Promise<Response>;
+interface Options extends MembersRequest {
+  readonly request?: (question: MembersRequest) => Promise<Response>;
   readonly successCallback?: Handler;
   readonly failureCallback?: Handler;
   readonly hooks: {
@@ -65,7 +65,7 @@ export async function applyAnonymousFilter(options: Options): Promise<boolean> {
  * Requests the names of the chosen members. Never rejects: if the connection is lost, even in the middle of
  * the answer, this returns an error response.
  */
-function requestKeyDimMembers(question: Question): Promise<Response> {
+function requestKeyDimMembers(question: MembersRequest): Promise<Response> {
   const { appliedFilterItem, appliedFilterItems, selectedHostCodes, isExclude } = question;
   const { sid, requestUrl, instanceId } = question.inject();
   const memberHostCodes = selectedHostCodes.map(({ hostCode }) => hostCode);
@@ -98,7 +98,7 @@ function requestKeyDimMembers(question: Question): Promise<Response> {
 }
 
 const onAnonymousFilterApplied: Handler = async (response, onStart, onEnd, inject) => {
-  const answer = toObject(readAnswer(await response.text()));
+  const answer = toObject(parseAnswer(await response.text()));
   if (onStart?.(response, answer) === false || !isObject(answer.keyDim)) return false;
   const made = readFilter(answer);
   const { filterItems, setFilterItems } = inject();

@@ -2,10 +2,10 @@
  * Returns a selector that matches all elements and has the specificity of this many ids. With it, a rule wins
  * over those of the page.
  */
-const weigh = (ids: number) => `:not(${"#_".repeat(ids)})`;
+const specificitySelector = (ids: number) => `:not(${"#_".repeat(ids)})`;
 
 /** For the rules that reset the page's styles. */
-export const BASE_WEIGHT = weigh(4);
+export const BASE_SPECIFICITY = specificitySelector(4);
 
 /** For all other styles of the views. */
-export const WEIGHT = weigh(5);
+export const VIEW_SPECIFICITY = specificitySelector(5);

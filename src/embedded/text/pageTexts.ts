@@ -1,5 +1,5 @@
 import { withoutNulls } from "../../shared/core/json.ts";
-import { writePlain } from "../../shared/core/numbers.ts";
+import { toDecimalString } from "../../shared/core/numbers.ts";
 import { languageTags } from "../../shared/text/texts.ts";
 import { type EmbeddedTexts, loadEmbeddedTexts } from "./embeddedTexts.ts";
 
@@ -17,21 +17,21 @@ let loading: Promise<EmbeddedTexts> | undefined;
 
 /** Returns the page's own texts, and ours for all missing keys. */
 export function loadPageTexts(): Promise<EmbeddedTexts> {
-  loading ??= fillGaps();
+  loading ??= mergePageTexts();
   return loading;
 }
 
-async function fillGaps(): Promise<EmbeddedTexts> {
+async function mergePageTexts(): Promise<EmbeddedTexts> {
   const inEnglish = () => loadEmbeddedTexts("english");
   // If the texts can't be loaded, use the English ones.
   const texts = await loadEmbeddedTexts(readPageLanguage()).catch(inEnglish);
-  const filled = { ...texts, ...withoutNulls(globalThis.RESOURCES ?? askForTexts(texts)) };
+  const filled = { ...texts, ...withoutNulls(globalThis.RESOURCES ?? readTextsFromService(texts)) };
   globalThis.RESOURCES = filled;
   return filled;
 }
 
 /** Some pages have no table of texts, but a service that returns single ones. */
-function askForTexts(texts: object): Readonly<Record<string, string | null>> {
+function readTextsFromService(texts: object): Readonly<Record<string, string | null>> {
   const service = globalThis.orvane?.util?.Locale;
   if (!service?.getResource) return {};
   return Object.fromEntries(
@@ -52,6 +52,6 @@ export function getDecimalSign(): string {
  * Writes a number with the decimal separator of this page. With another one, users could read 1.234 as more
  * than a thousand.
  */
-export function writeNumber(value: number, decimalSign = getDecimalSign()): string {
-  return writePlain(value).replace(".", decimalSign);
+export function formatNumber(value: number, decimalSign = getDecimalSign()): string {
+  return toDecimalString(value).replace(".", decimalSign);
 }

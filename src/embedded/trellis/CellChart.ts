@@ -1,12 +1,12 @@
 import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import type { ChartView, ChartViewSettings } from "../host/hostPage.ts";
 import { createChartView } from "../host/widgets.ts";
-import type { Turns } from "./Turns.ts";
+import type { TaskQueue } from "./TaskQueue.ts";
 
 interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | "className"> {
   readonly type: string;
   /** Returns the height that is available for the chart, in pixels. */
-  readonly findRoom: () => number;
+  readonly findHeight: () => number;
 }
 
 /**
@@ -15,7 +15,7 @@ interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | 
  */
 export class CellChart {
   readonly #settings: CellSettings;
-  readonly #turns: Turns;
+  readonly #taskQueue: TaskQueue;
   #view: ChartView | undefined;
   #height = 0;
   /**
@@ -27,21 +27,21 @@ export class CellChart {
   #drawn: JsonObject | undefined;
   #cancel = () => {};
 
-  constructor(settings: CellSettings, turns: Turns) {
+  constructor(settings: CellSettings, taskQueue: TaskQueue) {
     this.#settings = settings;
-    this.#turns = turns;
+    this.#taskQueue = taskQueue;
   }
 
   show(config: JsonObject): void {
     if (config === this.#config) return;
     this.#config = config;
-    this.fit();
+    this.scheduleDraw();
   }
 
   /** Adapts the chart to its data and to the size of the cell, as soon as it is its turn. */
-  fit(): void {
+  scheduleDraw(): void {
     this.#cancel();
-    this.#cancel = this.#turns.add(() => this.#draw());
+    this.#cancel = this.#taskQueue.add(() => this.#draw());
   }
 
   destroy(): void {
@@ -52,7 +52,7 @@ export class CellChart {
 
   #draw(): void {
     const config = this.#config;
-    const height = this.#settings.findRoom();
+    const height = this.#settings.findHeight();
     // The cell is hidden. `fit` is called again when it becomes visible.
     if (!config || height <= 0) return;
     const isNew = config !== this.#drawn;
@@ -66,7 +66,7 @@ export class CellChart {
   }
 
   #build(config: JsonObject): void {
-    const { type, findRoom: _, ...settings } = this.#settings;
+    const { type, findHeight: _, ...settings } = this.#settings;
     this.#view?.destroy();
     this.#view = createChartView(type, {
       ...settings,

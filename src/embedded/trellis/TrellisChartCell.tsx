@@ -1,10 +1,10 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { readStyle } from "../../shared/grid-cells/readStyle.ts";
+import { sanitizeStyle } from "../../shared/grid-cells/sanitizeStyle.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { CellChart } from "./CellChart.ts";
-import type { TrellisSettings } from "./readTrellis.ts";
-import type { Turns } from "./Turns.ts";
+import type { TrellisSettings } from "./readTrellisSettings.ts";
+import type { TaskQueue } from "./TaskQueue.ts";
 import type { TrellisCell } from "./trellisCells.ts";
 
 type Props = {
@@ -14,12 +14,12 @@ type Props = {
   widgetRecord: WidgetRecord;
   widgetContainer: unknown;
   gridRef: RefObject<HTMLElement | null>;
-  turns: Turns;
+  taskQueue: TaskQueue;
 };
 
 /** One of the small charts, with its title above. */
 export function TrellisChartCell(props: Props) {
-  const { cell, settings, chartType, widgetRecord, widgetContainer, gridRef, turns } = props;
+  const { cell, settings, chartType, widgetRecord, widgetContainer, gridRef, taskQueue } = props;
   const { gridRow, gridCol, title, chartConfig } = cell;
   const { spacing, hasBorder, headerStyle, hasMatchingCategories } = settings;
   const place = useRef<HTMLDivElement>(null);
@@ -27,7 +27,7 @@ export function TrellisChartCell(props: Props) {
   useEffect(() => {
     const { current: element } = place;
     if (!element) return;
-    const findRoom = () => {
+    const findHeight = () => {
       const titleHeight = element.previousElementSibling?.scrollHeight ?? 0;
       return Math.floor(element.clientHeight - titleHeight / 2 - spacing);
     };
@@ -35,22 +35,30 @@ export function TrellisChartCell(props: Props) {
       {
         type: chartType,
         element,
-        findRoom,
+        findHeight,
         widgetRecord,
         widgetContainer,
         trellisGridContainerRef: gridRef,
         enableMatchingCategories: hasMatchingCategories,
       },
-      turns,
+      taskQueue,
     );
     chart.current = made;
-    const observer = new ResizeObserver(() => made.fit());
+    const observer = new ResizeObserver(() => made.scheduleDraw());
     observer.observe(element);
     return () => {
       observer.disconnect();
       made.destroy();
     };
-  }, [chartType, widgetRecord, widgetContainer, gridRef, turns, spacing, hasMatchingCategories]);
+  }, [
+    chartType,
+    widgetRecord,
+    widgetContainer,
+    gridRef,
+    taskQueue,
+    spacing,
+    hasMatchingCategories,
+  ]);
   // Must run after the effect above, which may have created a new chart.
   useEffect(() => chart.current?.show(chartConfig));
 
@@ -60,7 +68,7 @@ export function TrellisChartCell(props: Props) {
         {title && (
           <div
             ref={(element) => {
-              if (element) element.style.cssText = readStyle(headerStyle);
+              if (element) element.style.cssText = sanitizeStyle(headerStyle);
             }}
             className="trellis-grid-item-title"
             title={title}

@@ -3,12 +3,12 @@ import { isObject, toObject } from "../../shared/core/json.ts";
 import { classNames } from "../../shared/ui/classNames.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetRecord } from "../host/hostPage.ts";
-import { hearApplied } from "../host/widgets.ts";
+import { onAnswerApplied } from "../host/widgets.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { readTrellis } from "./readTrellis.ts";
+import { readTrellisSettings } from "./readTrellisSettings.ts";
+import { TaskQueue } from "./TaskQueue.ts";
 import { TrellisChartCell } from "./TrellisChartCell.tsx";
 import { TrellisLegend } from "./TrellisLegend.tsx";
-import { Turns } from "./Turns.ts";
 import { makeTrellisCells } from "./trellisCells.ts";
 import { trellisTemplate } from "./trellisTemplate.ts";
 import "./trellis.css";
@@ -27,7 +27,7 @@ export function TrellisChartContainer({ widgetRecord, ...others }: Props) {
   const { dashboardRecord } = useAppState();
   const [answers, setAnswers] = useState(0);
   useLayoutEffect(
-    () => hearApplied(widgetRecord, () => setAnswers((count) => count + 1)),
+    () => onAnswerApplied(widgetRecord, () => setAnswers((count) => count + 1)),
     [widgetRecord],
   );
   // Deferred, because many charts change at once, and the rest of the page needn't wait for them.
@@ -69,9 +69,9 @@ type TrellisProps = Props & {
 const Trellis = memo(function Trellis(props: TrellisProps) {
   const { widgetRecord, trellisChart, properties, chartType, widgetContainer, isDynamic } = props;
   const gridRef = useRef<HTMLDivElement>(null);
-  const [turns] = useState(() => new Turns());
+  const [turns] = useState(() => new TaskQueue());
   const { settings, template, cells, labels } = useMemo(() => {
-    const settings = readTrellis(trellisChart, toObject(properties));
+    const settings = readTrellisSettings(trellisChart, toObject(properties));
     const template = trellisTemplate(settings);
     return { settings, template, ...makeTrellisCells(trellisChart, settings, chartType) };
   }, [trellisChart, properties, chartType]);
@@ -112,7 +112,7 @@ const Trellis = memo(function Trellis(props: TrellisProps) {
           widgetRecord={widgetRecord}
           widgetContainer={widgetContainer}
           gridRef={gridRef}
-          turns={turns}
+          taskQueue={turns}
         />
       ))}
       {hasSharedLegend && (

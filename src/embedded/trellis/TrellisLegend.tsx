@@ -1,5 +1,5 @@
 import { isObject, toList, toObject } from "../../shared/core/json.ts";
-import { readText, readWord } from "../../shared/core/readers.ts";
+import { readText, readTextOrNumber } from "../../shared/core/readers.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 
 type Props = {
@@ -39,7 +39,7 @@ function readEntries(series: unknown): readonly Entry[] {
   const entries = toList(series)
     .map(toObject)
     .flatMap((one) => {
-      const name = readWord(one.name);
+      const name = readTextOrNumber(one.name);
       const color = readText(one.color) ?? "";
       return name ? [[`${name} ${color}`, { name, color }] as const] : [];
     });

@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { JsonObject } from "../../shared/core/json.ts";
 import type { ChartView } from "../host/hostPage.ts";
 import { CellChart } from "./CellChart.ts";
-import { readTrellis } from "./readTrellis.ts";
-import { Turns } from "./Turns.ts";
+import { readTrellisSettings } from "./readTrellisSettings.ts";
+import { TaskQueue } from "./TaskQueue.ts";
 import { makeTrellisCells } from "./trellisCells.ts";
 import { trellisTemplate } from "./trellisTemplate.ts";
 
@@ -38,7 +38,7 @@ const trellisChart = {
 };
 
 const layOut = (given: JsonObject, properties: JsonObject = {}) => {
-  const settings = readTrellis(given, properties);
+  const settings = readTrellisSettings(given, properties);
   return {
     ...makeTrellisCells(given, settings, "trendchart"),
     ...trellisTemplate(settings),
@@ -114,7 +114,7 @@ test("new data always show, as high as the cell, in the same chart from their se
   });
   vi.stubGlobal("WebViewer", { createChartView });
   const settings = { type: "trendchart", element: {} as Element, widgetRecord: {} as never };
-  const cell = new CellChart({ ...settings, findRoom: () => height }, new Turns());
+  const cell = new CellChart({ ...settings, findHeight: () => height }, new TaskQueue());
   const after = (change: () => void) => {
     log.length = 0;
     change();
@@ -124,11 +124,11 @@ test("new data always show, as high as the cell, in the same chart from their se
   expect(after(() => cell.show(chart("a")))).toEqual(["draw a 100"]);
   expect(after(() => cell.show(chart("b")))).toEqual(["destroy", "draw b 100"]);
   expect(after(() => cell.show(chart("c")))).toEqual(["draw c 100"]);
-  expect(after(() => cell.fit())).toEqual(["fit"]);
+  expect(after(() => cell.scheduleDraw())).toEqual(["fit"]);
   height = 0;
   expect(after(() => cell.show(chart("d")))).toEqual([]);
   height = 80;
-  expect(after(() => cell.fit())).toEqual(["destroy", "draw d 80"]);
+  expect(after(() => cell.scheduleDraw())).toEqual(["destroy", "draw d 80"]);
   const leave = () => {
     cell.show(chart("e"));
     cell.destroy();

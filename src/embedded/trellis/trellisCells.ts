@@ -1,6 +1,6 @@
 import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
-import { readAmount, readWord } from "../../shared/core/readers.ts";
-import type { TrellisSettings } from "./readTrellis.ts";
+import { readNumber, readTextOrNumber } from "../../shared/core/readers.ts";
+import type { TrellisSettings } from "./readTrellisSettings.ts";
 
 export interface TrellisCell {
   readonly gridRow: number;
@@ -36,7 +36,7 @@ export function makeTrellisCells(
       const place = { isFirst: position === 0, isLast: position === charts.length - 1 };
       const gridRow = row + 1;
       const gridCol = column + first;
-      const text = (readWord(title) ?? "").trim();
+      const text = (readTextOrNumber(title) ?? "").trim();
       const chartConfig = {
         ...adjustChart(chart, axes, settings, place),
         chartType,
@@ -76,8 +76,8 @@ function labelRow(
   gridRow: number,
   { columns }: TrellisSettings,
 ): TrellisLabel[] {
-  const left = readWord(leftYAxisLabel) ?? "";
-  const right = readWord(rightYAxisLabel) || (hasLeftAxis ? "" : left);
+  const left = readTextOrNumber(leftYAxisLabel) ?? "";
+  const right = readTextOrNumber(rightYAxisLabel) || (hasLeftAxis ? "" : left);
   const labels = [
     { gridRow, gridCol: 1, side: "left" as const, text: hasLeftAxis ? left : "" },
     { gridRow, gridCol: columns + 2, side: "right" as const, text: right },
@@ -132,8 +132,8 @@ function adjustAxis(
   { isInverted, hasSharedLabels }: TrellisSettings,
   { isFirst, isLast }: PlaceInRow,
 ): JsonObject {
-  const isLeft = index === readAmount(leftYAxisIndex);
-  const isRight = index === readAmount(rightYAxisIndex);
+  const isLeft = index === readNumber(leftYAxisIndex);
+  const isRight = index === readNumber(rightYAxisIndex);
   const named =
     hasSharedLabels && (isLeft || isRight)
       ? { ...axis, title: { ...toObject(axis.title), text: "" } }

@@ -1,4 +1,4 @@
-import type { TrellisSettings } from "./readTrellis.ts";
+import type { TrellisSettings } from "./readTrellisSettings.ts";
 
 /** In pixels. */
 const BORDER = 2;

@@ -49,7 +49,7 @@ test.each([
 test("nothing is linked where the page tells nothing of it", () => {
   const bare = [1, 2].map((id) => ({ id, widgetId: id, canBeSource: true, subscriptions: null }));
   const linking = new WidgetLinking({ items: bare, sourceMap: null }, 1);
-  linking.choose(LINKING_MODE.source);
+  linking.chooseMode(LINKING_MODE.source);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.source, offered: [2], checked: [] });
 });
 
@@ -65,16 +65,16 @@ test("an id is the same as a number and as a text", () => {
 test("who follows others is offered no tab that is left without a source", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });
-  linking.check(linking.entries);
+  linking.setChecked(linking.entries);
   expect(linking.isAllChecked).toBe(true);
-  linking.choose(LINKING_MODE.source);
+  linking.chooseMode(LINKING_MODE.source);
   expect(linking.checked).toEqual([]);
 });
 
 test("what is checked stays when the mode is chosen that it was checked in", () => {
   const linking = new WidgetLinking(data, 1);
-  linking.check(linking.entries);
-  linking.choose(LINKING_MODE.source);
+  linking.setChecked(linking.entries);
+  linking.chooseMode(LINKING_MODE.source);
   expect(linking.isAllChecked).toBe(true);
 });
 
@@ -113,9 +113,9 @@ test.each([
   const both = [item(1), item(2, { isSource: true, subscriptions: [1] }), item(3)];
   const linking = new WidgetLinking({ items: both, sourceMap: { 2: [3] } }, 2);
   const before = server.requests.length;
-  linking.choose(LINKING_MODE.filtered);
+  linking.chooseMode(LINKING_MODE.filtered);
   expect(await linking.save(sid)).toBe(!isLost);
-  linking.choose(LINKING_MODE.source);
+  linking.chooseMode(LINKING_MODE.source);
   expect(await linking.save(sid)).toBe(true);
   const sent = server.requests.slice(before).map(({ json }) => json);
   expect(sent).toMatchObject([{ widgetIds: [1] }, { widgetIds: [3] }]);

@@ -2,9 +2,9 @@ import { toList, toObject, withoutNulls } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
-import { forOpenDashboard } from "../host/page.ts";
-import { addressOf, isPassing, request } from "../host/request.ts";
-import { showWidget } from "../host/widgets.ts";
+import { answerIfDashboardOpen } from "../host/page.ts";
+import { addressOf, isTemporary, request } from "../host/request.ts";
+import { showWidgetResponse } from "../host/widgets.ts";
 import { Exchange } from "../window/Exchange.ts";
 
 /** A widget or a tab group. */
@@ -36,7 +36,13 @@ export interface WidgetLinkingData {
 type SourceMap =
   ReadonlyMap<WidgetId, Iterable<WidgetId>> | Readonly<Record<string, Iterable<WidgetId>>>;
 
-const BARE = { title: "", isSource: false, canBeSource: false, isTab: false, subscriptions: [] };
+const EMPTY_ITEM = {
+  title: "",
+  isSource: false,
+  canBeSource: false,
+  isTab: false,
+  subscriptions: [],
+};
 
 export const LINKING_MODE = { none: 0, source: 1, filtered: 2 } as const;
 export type LinkingMode = (typeof LINKING_MODE)[keyof typeof LINKING_MODE];
@@ -57,28 +63,30 @@ export class WidgetLinking {
   readonly #followers: readonly WidgetId[];
   readonly #widgetId: WidgetId;
   /** The links as the page has described them. Undefined as soon as the server may have others. */
-  #start: Pick<WidgetLinking, "mode" | "checked"> | undefined;
+  #saved: Pick<WidgetLinking, "mode" | "checked"> | undefined;
   readonly exchange = new Exchange();
   mode: LinkingMode;
   checked: readonly LinkingEntry[];
 
   constructor(data: WidgetLinkingData, widgetId: WidgetId) {
-    this.#items = data.items.map((item) => ({ ...BARE, ...withoutNulls(item) }) as LinkingItem);
+    this.#items = data.items.map(
+      (item) => ({ ...EMPTY_ITEM, ...withoutNulls(item) }) as LinkingItem,
+    );
     const sourceMap = data.sourceMap ?? {};
     const sources = sourceMap instanceof Map ? [...sourceMap] : Object.entries(sourceMap);
     this.#followers = sources.flatMap(([id, ids]) => (isSameId(id, widgetId) ? [...ids] : []));
     this.#widgetId = widgetId;
-    const { isSource = false, subscriptions = [] } = this.#own ?? {};
+    const { isSource = false, subscriptions = [] } = this.#ownItem ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
     this.mode = isSource ? LINKING_MODE.source : follows;
     this.checked = [];
     observeFields(this);
     this.checked = this.entries.filter(({ checked }) => checked);
-    this.#start = { mode: this.mode, checked: this.checked };
+    this.#saved = { mode: this.mode, checked: this.checked };
   }
 
   get canBeSource(): boolean {
-    return this.#own?.canBeSource ?? false;
+    return this.#ownItem?.canBeSource ?? false;
   }
 
   /** The widgets that can be linked in the current mode, each below its tab group. */
@@ -91,7 +99,7 @@ export class WidgetLinking {
         text: title,
         isTab,
         parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
-        checked: isAmong(this.#linked, widgetId),
+        checked: includesId(this.#linked, widgetId),
       }));
     // Called twice, because a tab group may only contain another one that has just been removed.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
@@ -102,13 +110,13 @@ export class WidgetLinking {
   }
 
   /** Changes the mode, and drops the selection that was made in the previous one. */
-  choose(mode: LinkingMode): void {
+  chooseMode(mode: LinkingMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
     this.checked = this.entries.filter(({ checked }) => checked);
   }
 
-  check(checked: readonly LinkingEntry[]): void {
+  setChecked(checked: readonly LinkingEntry[]): void {
     this.checked = checked;
   }
 
@@ -124,26 +132,26 @@ export class WidgetLinking {
     return this.exchange.save(async () => {
       const asked = request(addressOf(...path), { method: "POST", body }).catch((failure) => {
         // The server may have saved the new links without answering.
-        if (isPassing(failure)) this.#start = undefined;
+        if (isTemporary(failure)) this.#saved = undefined;
         throw failure;
       });
-      const { widgets } = toObject(await forOpenDashboard(asked, dashboardSid));
-      this.#start = undefined;
-      for (const widget of toList(widgets)) showWidget(widget);
+      const { widgets } = toObject(await answerIfDashboardOpen(asked, dashboardSid));
+      this.#saved = undefined;
+      for (const widget of toList(widgets)) showWidgetResponse(widget);
     });
   }
 
-  get #own(): LinkingItem | undefined {
+  get #ownItem(): LinkingItem | undefined {
     return this.#items.find(({ widgetId }) => isSameId(widgetId, this.#widgetId));
   }
 
   get #hasBothRoles(): boolean {
-    return this.#own?.isSource === true && this.#own.subscriptions.length > 0;
+    return this.#ownItem?.isSource === true && this.#ownItem.subscriptions.length > 0;
   }
 
   get #isUnchanged(): boolean {
-    if (!this.#start) return false;
-    const { mode, checked } = this.#start;
+    if (!this.#saved) return false;
+    const { mode, checked } = this.#saved;
     const ids = new Set(this.checked.map(({ id }) => id));
     return (
       mode === this.mode && checked.length === ids.size && checked.every(({ id }) => ids.has(id))
@@ -153,7 +161,7 @@ export class WidgetLinking {
   /** The widgets that are already linked in the current mode. */
   get #linked(): readonly WidgetId[] {
     if (this.mode === LINKING_MODE.none) return [];
-    if (this.mode === LINKING_MODE.filtered) return this.#own?.subscriptions ?? [];
+    if (this.mode === LINKING_MODE.filtered) return this.#ownItem?.subscriptions ?? [];
     return this.#followers;
   }
 
@@ -163,18 +171,18 @@ export class WidgetLinking {
    */
   get #linkedUnseen(): readonly WidgetId[] {
     const seen = this.entries.map(({ widgetId }) => widgetId);
-    return this.#linked.filter((widgetId) => !isAmong(seen, widgetId));
+    return this.#linked.filter((widgetId) => !includesId(seen, widgetId));
   }
 
   #isOffered({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
-    if (isAmong(this.#linked, widgetId)) return true;
+    if (includesId(this.#linked, widgetId)) return true;
     if (this.mode === LINKING_MODE.source) return !isSource;
     const isFree = subscriptions.length === 0;
     return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);
   }
 }
 
-function isAmong(ids: readonly WidgetId[], id: WidgetId): boolean {
+function includesId(ids: readonly WidgetId[], id: WidgetId): boolean {
   return ids.some((other) => isSameId(other, id));
 }
 

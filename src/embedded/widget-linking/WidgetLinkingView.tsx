@@ -45,7 +45,7 @@ export const WidgetLinkingView = observer(function WidgetLinkingView(props: Prop
         label={texts.WIDGET_LINKING_MODE}
         options={modes}
         value={modes.find(({ value }) => value === linking.mode)}
-        onSelectionChange={({ value }) => linking.choose(value)}
+        onSelectionChange={({ value }) => linking.chooseMode(value)}
       />
       <p className="widget-linking-description">{descriptionOf(texts, linking.mode)}</p>
       {linking.mode === LINKING_MODE.none ? (
@@ -82,7 +82,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
         className="widget-linking-checklist"
         label={title}
         items={entries}
-        onChange={linking.check}
+        onChange={linking.setChecked}
       />
     </>
   );

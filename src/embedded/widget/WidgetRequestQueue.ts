@@ -1,8 +1,8 @@
 import { isObject, type JsonObject, toObject } from "../../shared/core/json.ts";
-import { tellPage } from "../host/events.ts";
+import { firePageEvent } from "../host/events.ts";
 import { redirectToLoginOnAuthError } from "../host/failures.ts";
-import { getSid, watchDashboard } from "../host/page.ts";
-import { findRefusal, LONGEST_WORK_MS, readAnswer } from "../host/request.ts";
+import { dashboardOpenCheck, getSid } from "../host/page.ts";
+import { findRefusalReason, parseAnswer, REQUEST_TIMEOUT_MS } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 
 /** An action of the data handler, with its fields in the order in which they are sent. */
@@ -44,21 +44,24 @@ export class WidgetRequestQueue {
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined> {
-    if (this.#entries.some(({ isOpen }) => !isOpen())) this.#giveUp();
+    if (this.#entries.some(({ isOpen }) => !isOpen())) this.#cancelAll();
     return new Promise((settle) => {
-      this.#keep([...this.#entries, { ...options, request, isOpen: watchDashboard(), settle }]);
+      this.#setEntries([
+        ...this.#entries,
+        { ...options, request, isOpen: dashboardOpenCheck(), settle },
+      ]);
       if (this.#entries.length === 1) void this.#sendHead();
     });
   }
 
   /** Drops the requests of the previous dashboard, which would delay those of the next one. */
-  #giveUp(): void {
+  #cancelAll(): void {
     const entries = this.#entries;
-    this.#keep([]);
+    this.#setEntries([]);
     for (const { settle } of entries) settle(undefined);
   }
 
-  #keep(entries: readonly Entry[]): void {
+  #setEntries(entries: readonly Entry[]): void {
     this.#entries = entries;
     const isBusy = entries.some(({ isQuiet }) => !isQuiet);
     if (isBusy === this.#isBusy) return;
@@ -71,7 +74,7 @@ export class WidgetRequestQueue {
     if (!head) return;
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
     if (head !== this.#entries[0]) return;
-    this.#keep(this.#entries.slice(1));
+    this.#setEntries(this.#entries.slice(1));
     // Send the next request first, before the caller uses this answer and adds more.
     void this.#sendHead();
     head.settle(head.isOpen() ? answer : undefined);
@@ -86,21 +89,21 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
       headers: { "Content-type": "application/x-www-form-urlencoded" },
       body: encodeForm({ ...request, SID: getSid() }),
       credentials: "include",
-      signal: AbortSignal.timeout(LONGEST_WORK_MS),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
-    const data = readAnswer(await response.text());
-    const refusal = findRefusal(data);
+    const data = parseAnswer(await response.text());
+    const refusal = findRefusalReason(data);
     if (response.status === 200) {
-      if (isNote(request)) return toObject(data);
+      if (isLayoutRequest(request)) return toObject(data);
       if (isObject(data) && !refusal) return data;
     }
     if (!isOpen()) return undefined;
     const isLeaving = redirectToLoginOnAuthError({ response: { status: response.status } });
     // The browser is opening the sign-in page, but the user may stay. Therefore, a window that shows its
     // failures itself still gets the reason.
-    if (!isLeaving || entry.explain) tell(entry, refusal);
+    if (!isLeaving || entry.explain) explainFailure(entry, refusal);
   } catch {
-    tell(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
+    explainFailure(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
 }
@@ -109,20 +112,20 @@ async function send(address: string, entry: Entry): Promise<JsonObject | undefin
  * Whether the request only stores a display setting: a column's width, or which rows are expanded. The server
  * may answer anything to these.
  */
-function isNote({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
+function isLayoutRequest({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
   const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";
   return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
 /** Shows the user why a request has failed, unless another dashboard has been opened since. */
-function tell(
+function explainFailure(
   { isOpen, explain }: Entry,
   message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
 ): void {
   if (!isOpen()) return;
   try {
     if (explain) explain(message);
-    else tellPage("error", { msg: message });
+    else firePageEvent("error", { msg: message });
   } catch (error) {
     // An error in the host page must not block the requests that are waiting.
     reportError(error);

@@ -3,8 +3,8 @@ import { type JsonObject, toObject } from "../../shared/core/json.ts";
 import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
-import { useAround } from "../host/useAround.ts";
-import { idOf, updateWidgetContext } from "../host/widgets.ts";
+import { useRequiredContext } from "../host/useRequiredContext.ts";
+import { updateWidgetContext, widgetIdOf } from "../host/widgets.ts";
 import {
   type HandlerRequest,
   type RequestOptions,
@@ -33,14 +33,14 @@ interface WidgetApi {
 
 const WidgetContext = createContext<WidgetContextValue | undefined>(undefined);
 
-export const useWidget = () => useAround(WidgetContext, "WidgetState");
+export const useWidget = () => useRequiredContext(WidgetContext, "WidgetState");
 
 type Props = { widgetRecord: WidgetRecord; children?: ReactNode };
 
 /** Surrounds the views of one widget, and sends their requests to the server. */
 export function WidgetState({ widgetRecord, children }: Props) {
   const { invokeApi } = useAppState();
-  const widgetId = idOf(widgetRecord);
+  const widgetId = widgetIdOf(widgetRecord);
   const [queue] = useState(
     () =>
       new WidgetRequestQueue("./DataHandler.ashx", (isBusy) =>

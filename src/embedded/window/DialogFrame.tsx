@@ -11,11 +11,11 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { isFocusLost, passFocus } from "../../shared/ui/focus.ts";
+import { isFocusLost, keepFocusVisibility } from "../../shared/ui/focus.ts";
 import { LOOK_UP_MS } from "../../shared/ui/input/keys.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
-import { useHeldFocus } from "../../shared/ui/useHeldFocus.ts";
-import { useUnloadQuestion } from "../../shared/ui/useUnloadQuestion.ts";
+import { useFocusRecovery } from "../../shared/ui/useFocusRecovery.ts";
+import { useUnloadWarning } from "../../shared/ui/useUnloadWarning.ts";
 import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -91,13 +91,13 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   useLayoutEffect(() => {
     work.draft = draft;
   });
-  useUnloadQuestion(() => work.exists);
-  useHeldFocus(dialog);
+  useUnloadWarning(() => work.hasChanges);
+  useFocusRecovery(dialog);
   useEffect(() => {
     const before = document.activeElement;
     const focusVisible = before?.matches(":focus-visible") ?? false;
     const { current } = dialog;
-    passFocus(() => current?.focus());
+    keepFocusVisibility(() => current?.focus());
     return () => {
       // Another dialog may have taken the focus.
       const { activeElement, body: nowhere } = document;
@@ -123,7 +123,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
   };
   const leave = async () => {
     // A save continues after the dialog is closed.
-    if (!exchange.isSaving && work.exists) {
+    if (!exchange.isSaving && work.hasChanges) {
       if (!(await messages.askToDiscard())) return;
       // The host page may only hide its window, so the changes must be dropped here.
       work.reset();
@@ -152,14 +152,14 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     const isForNothing = isMissed(event);
     // The question handles its own keys. The page's window must not get them either.
     if (messages.box) return event.stopPropagation();
-    if (isUsed(event)) return;
+    if (isHandled(event)) return;
     if (event.key === "Escape") {
       event.stopPropagation();
       // Otherwise, the same key press would close the question at once.
       event.preventDefault();
       void leave();
     }
-    if (event.key === "Enter" && !hasUseForEnter(event) && !isForNothing) confirm();
+    if (event.key === "Enter" && !needsEnter(event) && !isForNothing) confirm();
   };
 
   return (
@@ -223,14 +223,14 @@ const FIELDS =
 function focusFirst(body: HTMLElement | null): void {
   const first = body?.querySelector<HTMLElement>(FIELDS) ?? body?.querySelector("button:enabled");
   const target = first ?? body?.parentElement;
-  if (target instanceof HTMLElement) passFocus(() => target.focus());
+  if (target instanceof HTMLElement) keepFocusVisibility(() => target.focus());
 }
 
 /**
  * Whether a list has already handled the key. A closed list marks Escape as handled although it does nothing
  * with it.
  */
-function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
+function isHandled({ defaultPrevented, key, target }: KeyboardEvent): boolean {
   const isClosedList = target instanceof Element && target.ariaExpanded === "false";
   return defaultPrevented && !(key === "Escape" && isClosedList);
 }
@@ -239,7 +239,7 @@ function isUsed({ defaultPrevented, key, target }: KeyboardEvent): boolean {
  * Whether Enter has its own meaning in this element. It presses a button, and starts a new line in a long
  * text.
  */
-function hasUseForEnter({ target }: KeyboardEvent): boolean {
+function needsEnter({ target }: KeyboardEvent): boolean {
   // In an open list, Enter selects an option, even if no option was found.
   if (target instanceof Element && target.ariaExpanded === "true") return true;
   if (target instanceof HTMLButtonElement || target instanceof HTMLTextAreaElement) return true;

@@ -43,7 +43,7 @@ export const EditDialog = observer(function EditDialog(props: Props) {
   const { canSaveUnread = false, onSave, onClose, onDone = onClose, children, ...frame } = others;
   const texts = useEmbeddedTexts();
   const isSaveable = canSave && (exchange.isReady || canSaveUnread);
-  const save = (click?: MouseEvent) => exchange.finish(onSave, onDone, click);
+  const save = (click?: MouseEvent) => exchange.runAndClose(onSave, onDone, click);
   return (
     <DialogFrame
       {...frame}

@@ -1,6 +1,6 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
-import { reportFailure, settleFailure } from "../host/failures.ts";
+import { redirectOrDescribe, reportFailure } from "../host/failures.ts";
 import { UnfinishedWork } from "./UnfinishedWork.ts";
 
 type Work = () => Promise<unknown>;
@@ -22,7 +22,7 @@ export class Exchange {
   /** The reason for the last failure, for the user. */
   message: string | undefined = undefined;
   /** The dialog is closed, or the page is about to close it. Saving continues. */
-  hasLeft = false;
+  isClosed = false;
   /** True from the click on the save button until the dialog is closed. Not observable. */
   isFinishing = false;
   /** The user's unsaved input. */
@@ -52,8 +52,8 @@ export class Exchange {
   }
 
   /** The user has unsaved input in the open dialog. */
-  get isWorkedOn(): boolean {
-    return this.work.exists && !this.hasLeft;
+  get isBeingEdited(): boolean {
+    return this.work.hasChanges && !this.isClosed;
   }
 
   /**
@@ -61,33 +61,33 @@ export class Exchange {
    * disappears.
    */
   open(): () => void {
-    this.stay();
+    this.markOpen();
     void this.load();
     return this.close;
   }
 
   /** Call when the dialog has disappeared. Saving continues. */
   close(): void {
-    this.hasLeft = true;
-    this.#giveUpReading();
+    this.isClosed = true;
+    this.#abortReading();
   }
 
   /** Call when the user wants to leave. The page may still keep the dialog open. */
   leave(close: () => void): void {
-    this.hasLeft = true;
+    this.isClosed = true;
     close();
   }
 
   /** Call when the user continues in a dialog that the page has kept open. */
-  stay(): void {
-    this.hasLeft = false;
+  markOpen(): void {
+    this.isClosed = false;
   }
 
   /**
    * Saves, and then closes the dialog, unless the user has left it meanwhile. Ignores further calls until
    * this is done. Returns whether it was saved.
    */
-  async finish(
+  async runAndClose(
     act: () => Promise<boolean>,
     close: () => void,
     click?: Pick<Event, "timeStamp">,
@@ -95,16 +95,16 @@ export class Exchange {
     const { work } = this;
     // On a busy page, the click may be handled long after it was made.
     const now = click?.timeStamp ?? performance.now();
-    const isFading = !work.exists && now - this.#finishedAt < FADING_MS;
+    const isFading = !work.hasChanges && now - this.#finishedAt < FADING_MS;
     if (this.isFinishing || isFading) return false;
     const { draft } = work;
     this.isFinishing = true;
-    this.stay();
+    this.markOpen();
     try {
       if (!(await act())) return false;
-      if (!this.hasLeft) close();
+      if (!this.isClosed) close();
       // The page may keep the dialog open.
-      work.keep(draft);
+      work.markSaved(draft);
       this.#finishedAt = performance.now();
       return true;
     } finally {
@@ -114,7 +114,7 @@ export class Exchange {
 
   load(): Promise<unknown> {
     if (!this.isReady && !this.isReading) {
-      this.#lastRead = this.#follow(
+      this.#lastRead = this.#runRead(
         async (signal) => this.#read?.(signal),
         (objection) => {
           this.isReady = true;
@@ -127,7 +127,7 @@ export class Exchange {
 
   /** Loads again, because there is other data to load. The answer to the previous request is ignored. */
   reload(): Promise<unknown> {
-    this.#giveUpReading();
+    this.#abortReading();
     this.isReady = false;
     return this.load();
   }
@@ -141,25 +141,27 @@ export class Exchange {
   }
 
   /** Like `save`, but waits for earlier work instead of failing, so that the change isn't lost. */
-  saveInTurn(write: Work): Promise<boolean> {
-    return this.#takeTurn(() => this.save(write));
+  saveWhenReady(write: Work): Promise<boolean> {
+    return this.#runWhenReady(() => this.save(write));
   }
 
   /**
    * Loads more data after the initial one. Returns undefined if that fails, or if the dialog has been closed.
    */
-  readInTurn<Answer>(read: (signal: AbortSignal) => Promise<Answer>): Promise<Answer | undefined> {
+  readWhenReady<Answer>(
+    read: (signal: AbortSignal) => Promise<Answer>,
+  ): Promise<Answer | undefined> {
     const { signal } = this.#reading;
     const take = () => {
       this.message = undefined;
     };
-    return this.#takeTurn(async () =>
-      this.isReady && !signal.aborted ? this.#follow(read, take) : undefined,
+    return this.#runWhenReady(async () =>
+      this.isReady && !signal.aborted ? this.#runRead(read, take) : undefined,
     );
   }
 
   /** Waits until all other work has finished, and repeats the initial loading if it had failed. */
-  #takeTurn<Result>(act: () => Promise<Result>): Promise<Result> {
+  #runWhenReady<Result>(act: () => Promise<Result>): Promise<Result> {
     const turn = this.#lastTurn.then(async () => {
       while (this.isLoading) await Promise.all([this.#lastRead, this.#lastSave]);
       await this.load();
@@ -170,7 +172,7 @@ export class Exchange {
   }
 
   /** Runs a request, and shows its failure. After an abort, its result is ignored. */
-  async #follow<Answer>(
+  async #runRead<Answer>(
     read: (signal: AbortSignal) => Promise<Answer>,
     take: (answer: Answer) => void,
   ): Promise<Answer | undefined> {
@@ -182,14 +184,14 @@ export class Exchange {
       take(answer);
       return answer;
     } catch (failure) {
-      if (!signal.aborted) this.#explain(failure);
+      if (!signal.aborted) this.#showFailure(failure);
       return undefined;
     } finally {
       if (!signal.aborted) this.isReading = false;
     }
   }
 
-  #giveUpReading(): void {
+  #abortReading(): void {
     this.#reading.abort();
     this.#reading = new AbortController();
     this.isReading = false;
@@ -202,16 +204,16 @@ export class Exchange {
       this.message = undefined;
       return true;
     } catch (failure) {
-      if (this.hasLeft) reportFailure(failure);
-      else this.#explain(failure);
+      if (this.isClosed) reportFailure(failure);
+      else this.#showFailure(failure);
       return false;
     } finally {
       this.isSaving = false;
     }
   }
 
-  #explain(failure: unknown): void {
-    this.message = settleFailure(failure);
+  #showFailure(failure: unknown): void {
+    this.message = redirectOrDescribe(failure);
     this.#isFinal = toObject(failure).isFinal === true;
   }
 }

@@ -14,12 +14,12 @@ export class UnfinishedWork {
   }
 
   /** There is unsaved input, which would be lost if the dialog closed. */
-  get exists(): boolean {
+  get hasChanges(): boolean {
     return this.#start !== undefined && !compareStructural(this.#start.draft, this.draft);
   }
 
   /** The content of the dialog when it was last saved, or before the user entered anything. */
-  get kept(): unknown {
+  get savedDraft(): unknown {
     return this.#start?.draft;
   }
 
@@ -28,7 +28,7 @@ export class UnfinishedWork {
   };
 
   /** Call when this content has been saved. */
-  keep(draft: unknown): void {
+  markSaved(draft: unknown): void {
     this.#start = { draft };
   }
 

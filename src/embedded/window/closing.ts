@@ -11,12 +11,12 @@ export const CloseContext = createContext<(() => void) | undefined>(undefined);
  * Finds the function that closes a view's window: a method of the window, or one of several callbacks. For a
  * state, it also searches the properties of the view inside.
  */
-export function findClose(properties: object): (() => void) | undefined {
+export function findCloseHandler(properties: object): (() => void) | undefined {
   const { hostContainer, getParentContainer, children, ...others } = toObject(properties);
   const { onCalloutCancel } = toObject(hostContainer);
   if (typeof onCalloutCancel === "function") return () => onCalloutCancel.call(hostContainer);
   if (typeof getParentContainer === "function") return () => getParentContainer()?.close();
   const close = others.closeView ?? others.closeHandler ?? others.onClose;
   if (typeof close === "function") return () => close();
-  return isValidElement<object>(children) ? findClose(children.props) : undefined;
+  return isValidElement<object>(children) ? findCloseHandler(children.props) : undefined;
 }

@@ -1,6 +1,6 @@
 import { escapeMarkup, Messages } from "../../shared/ui/Messages.ts";
 import type { PageMessages } from "../host/failures.ts";
-import { makePlace, makeRoot } from "../host/mount.tsx";
+import { makeRoot, makeViewElement } from "../host/mount.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../text/embeddedTexts.ts";
 import { loadPageTexts } from "../text/pageTexts.ts";
@@ -11,15 +11,15 @@ export function makeMessageBox(): PageMessages {
   let messages: Promise<Messages> | undefined;
   return {
     error(text) {
-      messages ??= loadPageTexts().then(showMessages);
+      messages ??= loadPageTexts().then(mountMessages);
       messages.then((box) => box.alert("", escapeMarkup(text ?? ""))).catch(reportError);
     },
   };
 }
 
-function showMessages(texts: EmbeddedTexts): Messages {
+function mountMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
-  const place = makePlace();
+  const place = makeViewElement();
   // Prevents the element from affecting the layout of the page.
   place.style.display = "contents";
   document.body.append(place);

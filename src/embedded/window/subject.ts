@@ -2,11 +2,11 @@ import { compareStructural } from "mobx";
 import { createContext, isValidElement, useState } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import type { HostRecord } from "../host/HostApi.ts";
-import { idOf } from "../host/widgets.ts";
+import { widgetIdOf } from "../host/widgets.ts";
 import type { Exchange } from "./Exchange.ts";
 
 /** The properties in which pages pass ids. They identify what a view is about. */
-const NAMES = [
+const SUBJECT_PROPERTIES = [
   "dashboardSid",
   "sid",
   "dashboardId",
@@ -36,21 +36,21 @@ export const WorkContext = createContext<WindowWork | undefined>(undefined);
  * - There is unsaved input, and either the page names the widget, or there were no initial values before. The
  *   new values may be the saved ones in another format.
  */
-export function useSubject(
+export function useViewKey(
   properties: object,
   starts: readonly unknown[],
   work: WindowWork,
 ): string {
   const [last, setLast] = useState({ starts, turn: 0 });
   const { exchange } = work;
-  if (!compareStructural(last.starts, starts) && (!exchange?.isFinishing || exchange.hasLeft)) {
-    const saved = [exchange?.work.kept ?? []].flat();
+  if (!compareStructural(last.starts, starts) && (!exchange?.isFinishing || exchange.isClosed)) {
+    const saved = [exchange?.work.savedDraft ?? []].flat();
     const isSaved = compareStructural([...saved, ...last.starts.slice(saved.length)], starts);
     const wasNew = last.starts.length === 0;
-    const goesOn = isSaved || (exchange?.isWorkedOn && (wasNew || namesWidget(properties)));
+    const goesOn = isSaved || (exchange?.isBeingEdited && (wasNew || namesWidget(properties)));
     setLast({ starts, turn: goesOn ? last.turn : last.turn + 1 });
   }
-  return `${nameSubject(properties)}|${last.turn}`;
+  return `${subjectKeyOf(properties)}|${last.turn}`;
 }
 
 function namesWidget(properties: object): boolean {
@@ -58,9 +58,9 @@ function namesWidget(properties: object): boolean {
   return Boolean(widgetRecord) || widgetId != null;
 }
 
-function nameSubject(properties: object): string {
+function subjectKeyOf(properties: object): string {
   const { widgetRecord, children, ...ids } = toObject(properties);
-  const widget = widgetRecord ? idOf(widgetRecord as HostRecord) : "";
-  const inner = isValidElement<object>(children) ? nameSubject(children.props) : "";
-  return [widget, ...NAMES.map((name) => ids[name] ?? ""), inner].join("|");
+  const widget = widgetRecord ? widgetIdOf(widgetRecord as HostRecord) : "";
+  const inner = isValidElement<object>(children) ? subjectKeyOf(children.props) : "";
+  return [widget, ...SUBJECT_PROPERTIES.map((name) => ids[name] ?? ""), inner].join("|");
 }

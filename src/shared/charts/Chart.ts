@@ -1,11 +1,17 @@
 import { measureOnCanvas } from "./canvasMeasure.ts";
-import { compose } from "./compose.ts";
-import { type Drag, Gestures, isUpright, type PointerInput, type Position } from "./gestures.ts";
+import { composeChart } from "./composeChart.ts";
+import {
+  type Drag,
+  GestureRecognizer,
+  isMostlyVertical,
+  type PointerInput,
+  type Position,
+} from "./gestures.ts";
 import { Painter } from "./paint.ts";
-import { Rolling } from "./Rolling.ts";
 import type { Range } from "./range.ts";
 import type { ChartInput, Scene, SceneDrag, Target } from "./scene.ts";
 import type { Box } from "./shapes.ts";
+import { WheelDrag } from "./WheelDrag.ts";
 
 /** Shared by all charts of a page, because it remembers the widths of texts. */
 let sharedMeasure: ChartInput["measure"] | undefined;
@@ -26,21 +32,21 @@ export class Chart {
    * An invisible element over an upright scrollbar. A drag there moves the scrollbar, even if drags elsewhere
    * in the chart scroll the page.
    */
-  #grip: HTMLElement | undefined;
+  #scrollbarHandle: HTMLElement | undefined;
   readonly #painter = new Painter(this.#svg);
-  readonly #gestures = new Gestures({
+  readonly #gestures = new GestureRecognizer({
     tap: (at) => {
       this.#tapped = at;
     },
-    startDrag: (from, to) => this.#hold(this.#scene?.startDrag?.(from, to)),
+    startDrag: (from, to) => this.#toDrag(this.#scene?.startDrag?.(from, to)),
   });
-  readonly #rolling = new Rolling((by) => this.#hold(this.#scene?.startRolling?.(by)));
+  readonly #wheelDrag = new WheelDrag((by) => this.#toDrag(this.#scene?.startWheelDrag?.(by)));
   readonly #handlers: ChartHandlers;
   readonly #measure: ChartInput["measure"];
   readonly #destroyed = new AbortController();
   #drawing: Drawing | undefined;
   #scene: Scene | undefined;
-  #isFollowing = false;
+  #isListening = false;
   /** The position of a tap whose click has not arrived yet. */
   #tapped: Position | undefined;
 
@@ -56,22 +62,22 @@ export class Chart {
     this.element.style.cssText =
       "position:absolute;direction:ltr;touch-action:var(--zoomed-touch, var(--chart-touch, pinch-zoom));pointer-events:var(--chart-pointers, auto)";
     this.#svg.style.display = "block";
-    this.element.addEventListener("pointerdown", (event) => this.#press(event));
+    this.element.addEventListener("pointerdown", (event) => this.#onPointerDown(event));
     container.append(this.element);
     const { signal } = this.#destroyed;
-    document.fonts.addEventListener("loadingdone", () => this.#measureAgain(), { signal });
+    document.fonts.addEventListener("loadingdone", () => this.#redraw(), { signal });
   }
 
   draw(drawing: Drawing): void {
     // The dragged shapes are about to be replaced.
     this.#gestures.abandonDrag();
-    this.#rolling.end();
+    this.#wheelDrag.end();
     this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
     // If `compose` throws, taps must not find anything of the previous scene.
     this.#scene = undefined;
-    this.#show(compose({ ...drawing, measure: this.#measure }, before));
+    this.#show(composeChart({ ...drawing, measure: this.#measure }, before));
   }
 
   /** Undefined if the chart can't be drawn. */
@@ -80,7 +86,7 @@ export class Chart {
   }
 
   destroy(): void {
-    this.#rolling.end();
+    this.#wheelDrag.end();
     this.#destroyed.abort();
     this.element.remove();
   }
@@ -99,44 +105,44 @@ export class Chart {
     this.#painter.paint(scene.shapes);
     // Add the drawing to the page only when it is complete. That is faster than adding each of its elements.
     if (!this.#svg.parentNode) this.element.prepend(this.#svg);
-    this.#placeGrip(scene.grip);
+    this.#placeScrollbarHandle(scene.scrollbarArea);
     // Listen only if the chart can scroll. Browsers wait for a wheel listener before they scroll the page.
-    this.element.onwheel = scene.startRolling ? this.#roll : null;
+    this.element.onwheel = scene.startWheelDrag ? this.#onWheel : null;
   }
 
-  #placeGrip(box: Box | undefined): void {
+  #placeScrollbarHandle(box: Box | undefined): void {
     if (!box) {
-      this.#grip?.remove();
+      this.#scrollbarHandle?.remove();
       return;
     }
-    this.#grip ??= document.createElement("div");
+    this.#scrollbarHandle ??= document.createElement("div");
     const { left, top, width, height } = box;
-    this.#grip.style.cssText = `position:absolute;touch-action:none;left:${left}px;top:${top}px;width:${width}px;height:${height}px`;
-    if (!this.#grip.isConnected) this.element.append(this.#grip);
+    this.#scrollbarHandle.style.cssText = `position:absolute;touch-action:none;left:${left}px;top:${top}px;width:${width}px;height:${height}px`;
+    if (!this.#scrollbarHandle.isConnected) this.element.append(this.#scrollbarHandle);
   }
 
   /** Called when a font has loaded, because it changes the widths of texts. */
-  #measureAgain(): void {
+  #redraw(): void {
     // Without a scene, drawing has failed before, and would fail again.
     if (this.#drawing && this.#scene) this.draw(this.#drawing);
   }
 
-  #press(event: PointerEvent): void {
+  #onPointerDown(event: PointerEvent): void {
     if (event.button !== 0) return;
-    if (!this.#isFollowing) this.#follow();
+    if (!this.#isListening) this.#addListeners();
     this.#tapped = undefined;
-    this.#rolling.end();
+    this.#wheelDrag.end();
     this.element.setPointerCapture(event.pointerId);
-    this.#gestures.press(this.#locate(event));
+    this.#gestures.press(this.#toPointerInput(event));
   }
 
   /** Adds the other listeners at the first touch. That takes some time, and most charts are never touched. */
-  #follow(): void {
-    this.#isFollowing = true;
+  #addListeners(): void {
+    this.#isListening = true;
     const { element } = this;
     const gestures = this.#gestures;
-    element.addEventListener("pointermove", (event) => gestures.move(this.#locate(event)));
-    element.addEventListener("pointerup", (event) => gestures.release(this.#locate(event)));
+    element.addEventListener("pointermove", (event) => gestures.move(this.#toPointerInput(event)));
+    element.addEventListener("pointerup", (event) => gestures.release(this.#toPointerInput(event)));
     // If a mouse button is released where the page can't notice it, for example in another window, only
     // `lostpointercapture` is fired. If a finger scrolls the page from here, Safari fires only
     // `pointercancel`.
@@ -146,7 +152,7 @@ export class Chart {
     element.addEventListener("click", () => this.#reportTap());
   }
 
-  #locate(event: PointerEvent): PointerInput {
+  #toPointerInput(event: PointerEvent): PointerInput {
     const { pointerId: id, pointerType, timeStamp: time, clientX, clientY } = event;
     const { left, top, width } = this.element.getBoundingClientRect();
     // The page may show the chart enlarged, but positions are those of the original size.
@@ -165,17 +171,17 @@ export class Chart {
     if (target) this.#handlers.tap?.(target);
   }
 
-  readonly #roll = (event: WheelEvent): void => {
+  readonly #onWheel = (event: WheelEvent): void => {
     const { deltaX, deltaY, ctrlKey } = event;
     const { touchAction } = getComputedStyle(this.element);
     const by = { x: -deltaX, y: -deltaY };
     // With Ctrl, the wheel zooms the page. Without Ctrl, it scrolls the page wherever a drag would do so.
     if (ctrlKey || touchAction === "manipulation") return;
-    if (isUpright(by) && touchAction.includes("pan-y")) return;
-    if (this.#rolling.move(by)) event.preventDefault();
+    if (isMostlyVertical(by) && touchAction.includes("pan-y")) return;
+    if (this.#wheelDrag.move(by)) event.preventDefault();
   };
 
-  #hold(drag: SceneDrag | undefined): Drag | undefined {
+  #toDrag(drag: SceneDrag | undefined): Drag | undefined {
     return (
       drag && {
         move: (at) => this.#show(drag.move(at)),

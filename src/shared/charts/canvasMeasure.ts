@@ -1,7 +1,7 @@
 import type { Font, MeasureText } from "./text.ts";
 
 /** If more texts than this are stored, all are dropped. Most of them belong to charts that are gone. */
-const MOST_TEXTS = 5000;
+const MAX_CACHED_TEXTS = 5000;
 
 /** Returns a function that measures texts on a canvas, and remembers their widths. */
 export function measureOnCanvas(): MeasureText {
@@ -22,8 +22,8 @@ export function measureOnCanvas(): MeasureText {
 
   return (text, font) => {
     let ofFont = widths.get(font.css);
-    if (!ofFont || known > MOST_TEXTS) {
-      if (known > MOST_TEXTS) widths.clear();
+    if (!ofFont || known > MAX_CACHED_TEXTS) {
+      if (known > MAX_CACHED_TEXTS) widths.clear();
       known = 0;
       ofFont = new Map();
       widths.set(font.css, ofFont);

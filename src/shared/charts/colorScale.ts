@@ -1,14 +1,14 @@
-import { type Rgb, readColor } from "./colors.ts";
-import { look } from "./look.ts";
+import { parseColor, type Rgb } from "./colors.ts";
 import type { ChartOptions, ColorAxisOptions, GradientStops, PointOptions } from "./options.ts";
 import { isPointRecord } from "./options.ts";
 import { hideOverlappingLabels } from "./overlap.ts";
 import { type Range, rangeOf } from "./range.ts";
 import type { ChartInput } from "./scene.ts";
-import { type Lettering, outlineOf, type Shape } from "./shapes.ts";
+import { boxPath, type PlacedText, type Shape } from "./shapes.ts";
 import { formatValues } from "./template.ts";
 import { fontFor, shorten } from "./text.ts";
-import { roundStep } from "./ticks.ts";
+import { theme } from "./theme.ts";
+import { roundUpStep } from "./ticks.ts";
 
 /** More shades would look the same, and each one needs its own shape. */
 const SHADES = 64;
@@ -17,10 +17,10 @@ const BAR = { height: 8, widest: 240, share: 0.6 } as const;
 /** In pixels, between the chart, the colour bar, its labels and the edge. */
 const GAP = 4;
 /** The title is shown beside the colour bar if there is at least this much room. */
-const LEAST_TITLE = 60;
+const MIN_TITLE_WIDTH = 60;
 
 /** Lower charts have no colour bar, because they need all their height for the points. */
-const LEAST_HEIGHT = 140;
+const MIN_CHART_HEIGHT = 140;
 
 /** Assigns colours to the values of points. */
 export interface ColorScale extends Range {
@@ -29,7 +29,7 @@ export interface ColorScale extends Range {
   colorOf(point: PointOptions | undefined): string | undefined;
 }
 
-function mix(one: Rgb, other: Rgb, share: number): string {
+function mixColors(one: Rgb, other: Rgb, share: number): string {
   const channel = (name: keyof Rgb) => Math.round(one[name] + (other[name] - one[name]) * share);
   const value = (channel("red") << 16) | (channel("green") << 8) | channel("blue");
   return `#${value.toString(16).padStart(6, "0")}`;
@@ -40,12 +40,12 @@ function colorAt(stops: GradientStops, place: number): string {
   const next = stops.findIndex(([at]) => at >= place);
   const [to, last = ""] = stops.at(next) ?? [1];
   const [from, first = last] = stops[next - 1] ?? [to];
-  const [one, other] = [readColor(first), readColor(last)];
+  const [one, other] = [parseColor(first), parseColor(last)];
   if (!one || !other) return last;
-  return mix(one, other, to > from ? (place - from) / (to - from) : 1);
+  return mixColors(one, other, to > from ? (place - from) / (to - from) : 1);
 }
 
-function valuesIn({ series = [] }: ChartOptions): Range | undefined {
+function colorValueRange({ series = [] }: ChartOptions): Range | undefined {
   const values = series.flatMap(({ data = [] }) =>
     data.map((point) => (isPointRecord(point) ? (point.colorValue ?? Number.NaN) : Number.NaN)),
   );
@@ -54,7 +54,7 @@ function valuesIn({ series = [] }: ChartOptions): Range | undefined {
 
 /** Ends that the options don't set are round numbers, so that they are easy to read. */
 function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
-  const step = roundStep((data.max - data.min) / 4);
+  const step = roundUpStep((data.max - data.min) / 4);
   const ends = {
     min: min ?? Math.floor(data.min / step) * step,
     max: max ?? Math.ceil(data.max / step) * step,
@@ -70,7 +70,7 @@ function endsOf({ min, max }: ColorAxisOptions, data: Range): Range {
 export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
   const { colorAxis } = options;
   const stops = colorAxis?.stops ?? [];
-  const data = colorAxis && valuesIn(options);
+  const data = colorAxis && colorValueRange(options);
   if (!data || stops.length === 0) return undefined;
   const { min, max } = endsOf(colorAxis, data);
   const shades = Array.from({ length: SHADES + 1 }, (_, shade) => colorAt(stops, shade / SHADES));
@@ -88,27 +88,28 @@ export function colorScaleOf(options: ChartOptions): ColorScale | undefined {
   };
 }
 
-function isExplained({ options, height }: ChartInput): boolean {
-  return options.legend?.enabled !== false && height >= LEAST_HEIGHT;
+function hasColorBar({ options, height }: ChartInput): boolean {
+  return options.legend?.enabled !== false && height >= MIN_CHART_HEIGHT;
 }
 
 /** Returns the height of the colour scale below the chart, or 0 if there is none. */
-export function scaleRoom(input: ChartInput, scale: ColorScale | undefined): number {
-  return scale && isExplained(input) ? BAR.height + look.textSize + GAP * 3 : 0;
+export function colorBarHeight(input: ChartInput, scale: ColorScale | undefined): number {
+  return scale && hasColorBar(input) ? BAR.height + theme.textSize + GAP * 3 : 0;
 }
 
 /** Draws the colour bar below the chart, with its title and labels. */
-export function drawScale(input: ChartInput, scale: ColorScale | undefined): Shape[] {
+export function drawColorBar(input: ChartInput, scale: ColorScale | undefined): Shape[] {
   const { options, width, height, measure, locale = "en" } = input;
-  if (!scale || !isExplained(input)) return [];
-  const font = fontFor(input, look.textSize);
+  if (!scale || !hasColorBar(input)) return [];
+  const font = fontFor(input, theme.textSize);
   const { title, labels } = options.colorAxis ?? {};
   const length = Math.min(BAR.widest, width * BAR.share);
   const room = width - length - GAP * 4;
-  const name = title?.text && room >= LEAST_TITLE ? shorten(title.text, room, font, measure) : "";
+  const name =
+    title?.text && room >= MIN_TITLE_WIDTH ? shorten(title.text, room, font, measure) : "";
   const before = name ? measure(name, font) + GAP * 2 : 0;
   const left = Math.round((width - before - length) / 2 + before);
-  const top = height - scaleRoom(input, scale) + GAP;
+  const top = height - colorBarHeight(input, scale) + GAP;
   const texts = formatValues(scale.ticks, locale, labels?.format);
   const ticks = scale.ticks.map((value, index) => {
     const text = texts[index] ?? "";
@@ -119,12 +120,12 @@ export function drawScale(input: ChartInput, scale: ColorScale | undefined): Sha
     const box = { left: x - half - GAP, top: 0, width: (half + GAP) * 2, height: 1 };
     return { text, x, y: top + BAR.height + GAP / 2 + font.size, box, rank: isEnd ? 1 : 0 };
   });
-  const shown = hideOverlappingLabels(ticks).map(({ text, x, y }): Lettering => ({ text, x, y }));
-  const lettering = { font, color: look.softInk } as const;
+  const shown = hideOverlappingLabels(ticks).map(({ text, x, y }): PlacedText => ({ text, x, y }));
+  const lettering = { font, color: theme.softInk } as const;
   return [
     {
       kind: "path",
-      d: outlineOf({ left, top, width: length, height: BAR.height }),
+      d: boxPath({ left, top, width: length, height: BAR.height }),
       fill: { linearGradient: { x1: 0, y1: 0, x2: 1, y2: 0 }, stops: scale.stops },
     },
     { kind: "texts", ...lettering, anchor: "middle", texts: shown },

@@ -24,8 +24,8 @@ export const defaultColors = [
 
 const BLACK = "#000000";
 const WHITE = "#FFFFFF";
-const LEAST_CONTRAST = 4.5;
-const LEAST_CONTRAST_OF_SHAPES = 1.3;
+const MIN_TEXT_CONTRAST = 4.5;
+const MIN_SHAPE_CONTRAST = 1.3;
 
 export interface Rgb {
   readonly red: number;
@@ -36,7 +36,7 @@ export interface Rgb {
 const PAPER: Rgb = { red: 255, green: 255, blue: 255 };
 
 /** The basic colour names of CSS. */
-const named = new Map([
+const namedColors = new Map([
   ["black", BLACK],
   ["white", WHITE],
   ["silver", "#C0C0C0"],
@@ -58,8 +58,8 @@ const named = new Map([
 ]);
 
 /** Reads the names above, `#rgb` and `#rrggbb` (also without `#`), `rgb()` and `rgba()`. */
-export function readColor(given: string): Rgb | undefined {
-  const color = named.get(given.toLowerCase()) ?? given;
+export function parseColor(given: string): Rgb | undefined {
+  const color = namedColors.get(given.toLowerCase()) ?? given;
   const hex = /^#?([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1];
   if (hex) {
     const full = hex.length === 3 ? hex.replace(/./g, "$&$&") : hex;
@@ -76,15 +76,15 @@ export function readColor(given: string): Rgb | undefined {
  * Returns one colour that stands for a gradient: the darkest, because lighter ones only imitate reflected
  * light. Plain colours are returned unchanged.
  */
-export function solid(color: Color): string {
+export function toSolidColor(color: Color): string {
   if (typeof color === "string") return color;
-  const luminance = (one: string) => luminanceOf(readColor(one) ?? { red: 0, green: 0, blue: 0 });
+  const luminance = (one: string) => luminanceOf(parseColor(one) ?? { red: 0, green: 0, blue: 0 });
   const colors = color.stops.map(([, stop]) => stop);
   return colors.toSorted((one, other) => luminance(one) - luminance(other))[0] ?? BLACK;
 }
 
 export function withOpacity(color: string, opacity: number): string {
-  const rgb = readColor(color);
+  const rgb = parseColor(color);
   return rgb ? `rgba(${rgb.red},${rgb.green},${rgb.blue},${opacity})` : color;
 }
 
@@ -105,25 +105,25 @@ export function contrastOf(one: Rgb, other: Rgb): number {
 }
 
 /** Returns the colour for text on this background: white if it is readable, otherwise black. */
-export function getContrast(color: string): string {
-  const rgb = readColor(color);
-  return rgb && contrastOf(rgb, PAPER) >= LEAST_CONTRAST ? WHITE : BLACK;
+export function getTextColorOn(color: string): string {
+  const rgb = parseColor(color);
+  return rgb && contrastOf(rgb, PAPER) >= MIN_TEXT_CONTRAST ? WHITE : BLACK;
 }
 
 /** Whether a shape in this colour is hard to see on white. */
 export function isPale(color: string): boolean {
-  const rgb = readColor(color);
-  return rgb !== undefined && contrastOf(rgb, PAPER) < LEAST_CONTRAST_OF_SHAPES;
+  const rgb = parseColor(color);
+  return rgb !== undefined && contrastOf(rgb, PAPER) < MIN_SHAPE_CONTRAST;
 }
 
 /** Returns the wanted text colour if it is readable on the background, otherwise black or white. */
-export function readable(wanted: string, background: string): string {
-  const [text, behind] = [readColor(wanted), readColor(background)];
+export function getReadableColor(wanted: string, background: string): string {
+  const [text, behind] = [parseColor(wanted), parseColor(background)];
   if (!text || !behind) return wanted;
-  return contrastOf(text, behind) < LEAST_CONTRAST ? getContrast(background) : wanted;
+  return contrastOf(text, behind) < MIN_TEXT_CONTRAST ? getTextColorOn(background) : wanted;
 }
 
 /** Returns a half-transparent background on which text in this colour is readable. */
 export function getHarmonizingColor(color: string): string {
-  return getContrast(color) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
+  return getTextColorOn(color) === BLACK ? "rgba(0, 0, 0, .5)" : "rgba(255, 255, 255, .5)";
 }

@@ -1,13 +1,13 @@
 type DatePart = (date: Date, locale: string) => string;
 
-function two(value: number): string {
+function twoDigits(value: number): string {
   return String(value).padStart(2, "0");
 }
 
 const names = new Map<string, string>();
 
 /** Returns the name of the date's month or weekday. Names are stored, because formatting them is slow. */
-function name(
+function nameOfDatePart(
   date: Date,
   locale: string,
   part: "month" | "weekday",
@@ -25,19 +25,19 @@ function name(
   return text;
 }
 
-const parts: { readonly [letter: string]: DatePart } = {
+const formatters: { readonly [letter: string]: DatePart } = {
   Y: (date) => String(date.getUTCFullYear()),
-  y: (date) => two(date.getUTCFullYear() % 100),
-  m: (date) => two(date.getUTCMonth() + 1),
-  B: (date, locale) => name(date, locale, "month", "long"),
-  b: (date, locale) => name(date, locale, "month", "short"),
-  d: (date) => two(date.getUTCDate()),
+  y: (date) => twoDigits(date.getUTCFullYear() % 100),
+  m: (date) => twoDigits(date.getUTCMonth() + 1),
+  B: (date, locale) => nameOfDatePart(date, locale, "month", "long"),
+  b: (date, locale) => nameOfDatePart(date, locale, "month", "short"),
+  d: (date) => twoDigits(date.getUTCDate()),
   e: (date) => String(date.getUTCDate()),
-  A: (date, locale) => name(date, locale, "weekday", "long"),
-  a: (date, locale) => name(date, locale, "weekday", "short"),
-  H: (date) => two(date.getUTCHours()),
-  M: (date) => two(date.getUTCMinutes()),
-  S: (date) => two(date.getUTCSeconds()),
+  A: (date, locale) => nameOfDatePart(date, locale, "weekday", "long"),
+  a: (date, locale) => nameOfDatePart(date, locale, "weekday", "short"),
+  H: (date) => twoDigits(date.getUTCHours()),
+  M: (date) => twoDigits(date.getUTCMinutes()),
+  S: (date) => twoDigits(date.getUTCSeconds()),
 };
 
 /** Matches a month with its day and year, in any order: "%e %b %Y", "%b %d, %Y". */
@@ -47,7 +47,7 @@ const MONTH = /(?:(%[de]) )?(%[Bb])(?: (%[de]))?(?:,? (%[Yy]))?/g;
  * Reorders dates for Japanese and Chinese, where months are numbers. Otherwise, "1月 26" for January 2026
  * would read as 26 January.
  */
-function inOwnOrder(format: string, locale: string): string {
+function reorderForLocale(format: string, locale: string): string {
   if (!/^(?:ja|zh)/.test(locale)) return format;
   return format.replace(MONTH, (_, first, month, second, year) => {
     const day = first ?? second;
@@ -59,8 +59,8 @@ function inOwnOrder(format: string, locale: string): string {
 export function formatTime(time: number, format: string, locale: string): string {
   const date = new Date(time);
   if (Number.isNaN(date.getTime())) return "";
-  return inOwnOrder(format, locale).replace(/%([A-Za-z%])/g, (place, letter: string) => {
+  return reorderForLocale(format, locale).replace(/%([A-Za-z%])/g, (place, letter: string) => {
     if (letter === "%") return "%";
-    return parts[letter]?.(date, locale) ?? place;
+    return formatters[letter]?.(date, locale) ?? place;
   });
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Gestures } from "./gestures.ts";
+import { GestureRecognizer } from "./gestures.ts";
 
 type Step = readonly [
   "press" | "move" | "release" | "cancel",
@@ -10,7 +10,7 @@ type Step = readonly [
 
 function play(steps: readonly Step[], isMouse = false): string {
   const heard: string[] = [];
-  const gestures = new Gestures({
+  const gestures = new GestureRecognizer({
     tap: () => heard.push("tap"),
     startDrag: () => ({
       move: () => heard.push("move"),

@@ -1,7 +1,7 @@
-import { TREMBLE_PX } from "../core/tremble.ts";
+import { TAP_TOLERANCE_PX } from "../core/tremble.ts";
 
 /** A longer touch is not a tap. */
-const LONGEST_TAP_MS = 250;
+const MAX_TAP_MS = 250;
 /** Two taps with a pause in this range are a double tap. The second one is ignored. */
 const DOUBLE_TAP_MS = { min: 100, max: 500 };
 
@@ -11,7 +11,7 @@ export interface Position {
 }
 
 /** Whether a movement is more vertical than horizontal. */
-export function isUpright({ x, y }: Position): boolean {
+export function isMostlyVertical({ x, y }: Position): boolean {
   return Math.abs(y) > Math.abs(x);
 }
 
@@ -42,11 +42,11 @@ export interface PointerInput extends Position {
 }
 
 function isNear(one: Position, other: Position): boolean {
-  return Math.hypot(one.x - other.x, one.y - other.y) <= TREMBLE_PX;
+  return Math.hypot(one.x - other.x, one.y - other.y) <= TAP_TOLERANCE_PX;
 }
 
 /** Distinguishes taps from drags, for all kinds of pointers. */
-export class Gestures {
+export class GestureRecognizer {
   readonly #handlers: GestureHandlers;
   readonly #fingers = new Set<number>();
   #state: State = { name: "idle" };
@@ -59,7 +59,7 @@ export class Gestures {
   press(input: PointerInput): void {
     this.#fingers.add(input.id);
     if (this.#fingers.size > 1) {
-      this.#abandon();
+      this.#cancelDrag();
       this.#state = { name: "several" };
       return;
     }
@@ -82,12 +82,12 @@ export class Gestures {
     this.#state = { name: "idle" };
     if (state.name === "dragging") state.drag?.end(input);
     if (state.name !== "pressed") return;
-    if (input.isMouse || input.time - state.since < LONGEST_TAP_MS) this.#tap(input);
+    if (input.isMouse || input.time - state.since < MAX_TAP_MS) this.#tap(input);
   }
 
   cancel(id: number): void {
     this.#fingers.delete(id);
-    this.#abandon();
+    this.#cancelDrag();
     if (this.#fingers.size === 0) this.#state = { name: "idle" };
   }
 
@@ -98,7 +98,7 @@ export class Gestures {
     this.#state = { name: "dragging", drag: undefined };
   }
 
-  #abandon(): void {
+  #cancelDrag(): void {
     if (this.#state.name === "dragging") this.#state.drag?.cancel();
     this.#state = { name: "several" };
   }

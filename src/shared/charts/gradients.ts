@@ -6,7 +6,10 @@ const SVG = "http://www.w3.org/2000/svg";
 /** Ids must be unique in the whole page, not only in one drawing. */
 let count = 0;
 
-function element(tag: string, attributes: { readonly [name: string]: string | number }): Element {
+function createSvgElement(
+  tag: string,
+  attributes: { readonly [name: string]: string | number },
+): Element {
   const made = document.createElementNS(SVG, tag);
   for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, String(value));
   return made;
@@ -15,25 +18,25 @@ function element(tag: string, attributes: { readonly [name: string]: string | nu
 /** Splits "rgba(…)" into a colour and an opacity, which are separate attributes of a stop. */
 function makeStop(offset: number, color: string): Element {
   const parts = /^rgba\(\s*([^,]+),([^,]+),([^,]+),\s*([^)]+)\)/i.exec(color);
-  return element("stop", {
+  return createSvgElement("stop", {
     offset,
     "stop-color": parts ? `rgb(${parts[1]},${parts[2]},${parts[3]})` : color,
     "stop-opacity": parts?.[4] ?? 1,
   });
 }
 
-function makeShell(id: string, { linearGradient, radialGradient }: GradientColor): Element {
-  if (radialGradient) return element("radialGradient", { id, ...radialGradient });
+function makeEmptyGradient(id: string, { linearGradient, radialGradient }: GradientColor): Element {
+  if (radialGradient) return createSvgElement("radialGradient", { id, ...radialGradient });
   const isInPixels = !("x1" in linearGradient);
   const [x1 = 0, y1 = 0, x2 = 0, y2 = 0] = isInPixels
     ? linearGradient
     : [linearGradient.x1, linearGradient.y1, linearGradient.x2, linearGradient.y2];
   const gradientUnits = isInPixels ? "userSpaceOnUse" : "objectBoundingBox";
-  return element("linearGradient", { id, x1, y1, x2, y2, gradientUnits });
+  return createSvgElement("linearGradient", { id, x1, y1, x2, y2, gradientUnits });
 }
 
 function makeGradient(id: string, color: GradientColor): Element {
-  const made = makeShell(id, color);
+  const made = makeEmptyGradient(id, color);
   made.append(...color.stops.map(([offset, stop]) => makeStop(offset, stop)));
   return made;
 }

@@ -1,24 +1,24 @@
-import { look } from "./look.ts";
 import type { ChartInput, Scene } from "./scene.ts";
 import { centredBaseline } from "./shapes.ts";
 import { fontFor, lineHeight, wrap } from "./text.ts";
+import { theme } from "./theme.ts";
 
-const MOST_LINES = 5;
+const MAX_LINES = 5;
 
 /** Shows the title in place of a chart without axes. Returns undefined if there is no title. */
 export function composeMessage(input: ChartInput): Scene | undefined {
   const { width, height, measure, options } = input;
   const { text, style } = options.title ?? {};
   if (!text) return undefined;
-  const font = fontFor(input, look.titleSize, style);
-  const lines = wrap(text, width * 0.9, MOST_LINES, font, measure);
+  const font = fontFor(input, theme.titleSize, style);
+  const lines = wrap(text, width * 0.9, MAX_LINES, font, measure);
   const top = height / 2 - ((lines.length - 1) * lineHeight(font)) / 2;
   const texts = lines.map((line, index) => ({
     text: line,
     x: width / 2,
     y: centredBaseline(top + index * lineHeight(font), font),
   }));
-  const color = style?.color ?? look.ink;
+  const color = style?.color ?? theme.ink;
   return {
     shapes: [{ kind: "texts", font, color, anchor: "middle", texts }],
     find: () => undefined,

@@ -1,5 +1,5 @@
 import { Gradients } from "./gradients.ts";
-import { type Lettering, onTurnedPlane, type Shape, type TextLook } from "./shapes.ts";
+import { type PlacedText, rotatePosition, type Shape, type TextLook } from "./shapes.ts";
 import { type Font, fontOf } from "./text.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -8,10 +8,10 @@ const SVG = "http://www.w3.org/2000/svg";
  * Matches Arabic and Hebrew letters. A text with such a name runs from right to left, so that a number after
  * the name is on its left.
  */
-const FROM_RIGHT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
+const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufefc]/;
 
 /** The elements of a drawing, each with the attributes that it can have. */
-const parts = {
+const attributeNames = {
   g: ["font-size", "font-weight", "font-family"],
   svg: ["x", "y", "width", "height", "viewBox"],
   path: ["d", "fill", "stroke", "stroke-width", "stroke-linejoin", "stroke-dasharray", "opacity"],
@@ -30,7 +30,7 @@ const parts = {
   tspan: ["x", "y", "unicode-bidi"],
 } as const;
 
-type Tag = keyof typeof parts;
+type Tag = keyof typeof attributeNames;
 type Values = readonly (string | number | undefined)[];
 
 /** How an element should look. */
@@ -43,11 +43,11 @@ interface Description {
 }
 
 /** An element in the page. Its current values are stored, so that only changes are written. */
-interface Painted {
+interface PaintedElement {
   readonly tag: Tag;
   readonly element: Element;
   values: Values;
-  readonly children: Painted[];
+  readonly children: PaintedElement[];
   text: string | undefined;
 }
 
@@ -56,7 +56,7 @@ export class Painter {
   readonly #root = create("g");
   readonly #gradients: Gradients;
   /** The font of the whole drawing. Only texts with another font set their own. */
-  #usual = fontOf("sans-serif", 11);
+  #defaultFont = fontOf("sans-serif", 11);
 
   constructor(target: Element) {
     this.#gradients = new Gradients(target);
@@ -64,14 +64,14 @@ export class Painter {
   }
 
   paint(shapes: readonly Shape[]): void {
-    const { font = this.#usual } = shapes.find((shape) => shape.kind === "texts") ?? {};
-    this.#usual = font;
+    const { font = this.#defaultFont } = shapes.find((shape) => shape.kind === "texts") ?? {};
+    this.#defaultFont = font;
     const values = [font.size, font.weight, font.family];
     update(this.#root, { tag: "g", values, children: shapes.map(this.#describe) });
   }
 
   readonly #describe = (shape: Shape): Description => {
-    if (shape.kind === "texts") return describeTexts(shape, shape.texts, this.#usual);
+    if (shape.kind === "texts") return describeTexts(shape, shape.texts, this.#defaultFont);
     if (shape.kind === "frame") {
       const { left, top, width, height } = shape.frame;
       return {
@@ -89,12 +89,12 @@ export class Painter {
 }
 
 /** Writes several texts into one `text` element, because browsers lay that out much faster. */
-function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
+function describeTexts(look: TextLook, texts: readonly PlacedText[], usual: Font): Description {
   const rotation = texts[0]?.rotation ?? 0;
   if (texts.some((text) => (text.rotation ?? 0) !== rotation))
     return describeEach(look, texts, usual);
   const { font, color, anchor, halo } = look;
-  const placed = rotation ? texts.map((text) => turnBack(text, rotation)) : texts;
+  const placed = rotation ? texts.map((text) => rotateBack(text, rotation)) : texts;
   return {
     tag: "text",
     values: [
@@ -113,31 +113,31 @@ function describeTexts(look: TextLook, texts: readonly Lettering[], usual: Font)
       values: [
         x,
         placed[index - 1]?.y === y ? undefined : y,
-        FROM_RIGHT.test(text) ? "plaintext" : undefined,
+        RIGHT_TO_LEFT.test(text) ? "plaintext" : undefined,
       ],
     })),
   };
 }
 
 /** Texts with different rotations can't share a `text` element. */
-function describeEach(look: TextLook, texts: readonly Lettering[], usual: Font): Description {
+function describeEach(look: TextLook, texts: readonly PlacedText[], usual: Font): Description {
   const children = texts.map((text) => describeTexts(look, [text], usual));
   return { tag: "g", values: [], children };
 }
 
-function turnBack(lettering: Lettering, rotation: number): Lettering {
-  const { x, y } = onTurnedPlane(lettering, rotation);
+function rotateBack(lettering: PlacedText, rotation: number): PlacedText {
+  const { x, y } = rotatePosition(lettering, rotation);
   return { ...lettering, x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 };
 }
 
-function create(tag: Tag): Painted {
+function create(tag: Tag): PaintedElement {
   const element = document.createElementNS(SVG, tag);
   return { tag, element, values: [], children: [], text: undefined };
 }
 
-function update(painted: Painted, { values, text, children }: Description): void {
+function update(painted: PaintedElement, { values, text, children }: Description): void {
   setAttributes(painted, values);
-  if (painted.text !== text) write(painted.element, text);
+  if (painted.text !== text) setText(painted.element, text);
   painted.text = text;
   if (children) updateChildren(painted, children);
 }
@@ -146,13 +146,13 @@ function update(painted: Painted, { values, text, children }: Description): void
  * Changes the text of the existing node. If it were replaced, the browser would build the whole `text`
  * element again.
  */
-function write(element: Element, text = ""): void {
+function setText(element: Element, text = ""): void {
   const { firstChild } = element;
   if (firstChild && text) firstChild.nodeValue = text;
   else element.textContent = text;
 }
 
-function updateChildren(parent: Painted, wanted: readonly Description[]): void {
+function updateChildren(parent: PaintedElement, wanted: readonly Description[]): void {
   wanted.forEach((description, index) => {
     const present = parent.children[index];
     if (present?.tag === description.tag) {
@@ -169,9 +169,9 @@ function updateChildren(parent: Painted, wanted: readonly Description[]): void {
   while (parent.children.length > wanted.length) parent.children.pop()?.element.remove();
 }
 
-function setAttributes(painted: Painted, wanted: Values): void {
+function setAttributes(painted: PaintedElement, wanted: Values): void {
   const { tag, element, values } = painted;
-  const names = parts[tag];
+  const names = attributeNames[tag];
   for (let index = 0; index < names.length; index++) {
     const name = names[index];
     const value = wanted[index];

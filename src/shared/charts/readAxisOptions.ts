@@ -1,16 +1,16 @@
 import {
   type Reader,
   type ReadersOf,
-  readAmount,
+  readBoolean,
   readEither,
-  readFlag,
-  readInPlaces,
   readList,
+  readLooseObject,
   readMap,
+  readNumber,
   readOneOf,
+  readPositionalList,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../core/readers.ts";
 import type {
   AxisLabelOptions,
@@ -26,7 +26,7 @@ import type {
 } from "./options.ts";
 import {
   readAlign,
-  readAmounts,
+  readNumbers,
   readPixels,
   readPlainColor,
   readStyle,
@@ -35,23 +35,23 @@ import {
 } from "./readOptions.ts";
 
 export const plotLabelReaders: ReadersOf<PlotLabelOptions> = {
-  text: readWord,
+  text: readTextOrNumber,
   align: readAlign,
   verticalAlign: readVerticalAlign,
-  x: readAmount,
-  y: readAmount,
-  rotation: readAmount,
+  x: readNumber,
+  y: readNumber,
+  rotation: readNumber,
   style: readStyle,
-  isChartInvertedOnLabelSave: readFlag,
+  isChartInvertedOnLabelSave: readBoolean,
 };
 
 function markingReaders(readLabel: Reader<PlotLabelOptions>) {
-  return { id: readWord, color: readPlainColor, zIndex: readAmount, label: readLabel };
+  return { id: readTextOrNumber, color: readPlainColor, zIndex: readNumber, label: readLabel };
 }
 
 /** An interval of 0 counts as missing. */
 const readInterval: Reader<number> = (given) => {
-  const interval = readAmount(given) ?? 0;
+  const interval = readNumber(given) ?? 0;
   return interval > 0 ? interval : undefined;
 };
 
@@ -62,15 +62,15 @@ const readInterval: Reader<number> = (given) => {
 function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions> {
   const marking = markingReaders(readLabel);
   return {
-    visible: readEither(readFlag, readOneOf("partial")),
-    opposite: readFlag,
-    reversed: readFlag,
+    visible: readEither(readBoolean, readOneOf("partial")),
+    opposite: readBoolean,
+    reversed: readBoolean,
     title: readTitle,
-    labels: readWithin<AxisLabelOptions>({
-      enabled: readFlag,
+    labels: readLooseObject<AxisLabelOptions>({
+      enabled: readBoolean,
       format: readText,
       align: readAlign,
-      rotation: readAmount,
+      rotation: readNumber,
       y: readPixels,
       style: readStyle,
     }),
@@ -81,28 +81,28 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
     tickColor: readPlainColor,
     gridLineWidth: readPixels,
     gridLineColor: readPlainColor,
-    min: readAmount,
-    max: readAmount,
-    softMin: readAmount,
-    softMax: readAmount,
+    min: readNumber,
+    max: readNumber,
+    softMin: readNumber,
+    softMax: readNumber,
     tickInterval: readInterval,
-    tickPixelInterval: readAmount,
-    tickPositions: readAmounts,
+    tickPixelInterval: readNumber,
+    tickPositions: readNumbers,
     plotLines: readList(
-      readWithin<PlotLine>(
+      readLooseObject<PlotLine>(
         {
           ...marking,
-          value: readAmount,
+          value: readNumber,
           width: readPixels,
           dashStyle: readText,
-          originLine: readFlag,
+          originLine: readBoolean,
         },
         "value",
       ),
     ),
     plotBands: readList(
-      readWithin<PlotBand>(
-        { ...marking, from: readAmount, to: readAmount, isTappable: readFlag },
+      readLooseObject<PlotBand>(
+        { ...marking, from: readNumber, to: readNumber, isTappable: readBoolean },
         "from",
         "to",
       ),
@@ -111,18 +111,22 @@ function axisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<AxisOptions
 }
 
 /** An unreadable name becomes an empty text. If it were left out, the other members would move. */
-const readNames = readInPlaces(readWord, "");
+const readNames = readPositionalList(readTextOrNumber, "");
 
-const readGroup: Reader<CategoryGroup> = readWithin<CategoryGroup>({
-  name: readWord,
-  categories: (given) => readInPlaces<string | CategoryGroup, string>(readCategory, "")(given),
+const readGroup: Reader<CategoryGroup> = readLooseObject<CategoryGroup>({
+  name: readTextOrNumber,
+  categories: (given) =>
+    readPositionalList<string | CategoryGroup, string>(readCategory, "")(given),
 });
-const readCategory = readEither(readWord, readGroup);
+const readCategory = readEither(readTextOrNumber, readGroup);
 
 const readSteps = readList(
   readEither(
     readText,
-    readWithin<Exclude<MemberPathStep, string>>({ hostCode: readWord, description: readWord }),
+    readLooseObject<Exclude<MemberPathStep, string>>({
+      hostCode: readTextOrNumber,
+      description: readTextOrNumber,
+    }),
   ),
 );
 
@@ -134,22 +138,24 @@ export function memberAxisReaders(
     type: readText,
     categories: readNames,
     groupedCategories: readGroup,
-    selectedMember: readWithin<NonNullable<MemberAxisOptions["selectedMember"]>>({
-      index: readAmount,
+    selectedMember: readLooseObject<NonNullable<MemberAxisOptions["selectedMember"]>>({
+      index: readNumber,
       encodedHostCode: readText,
-      name: readWord,
+      name: readTextOrNumber,
     }),
-    pinnedMembers: readAmounts,
+    pinnedMembers: readNumbers,
     selectedPath: readSteps,
-    categoryEncodedHostCodes: readInPlaces(readText, null),
-    categoryMemberPaths: readInPlaces(readSteps, []),
-    scrollbar: readWithin<NonNullable<MemberAxisOptions["scrollbar"]>>({ enabled: readFlag }),
-    forceAxisLabelWidthCapPercentage: readAmount,
+    categoryEncodedHostCodes: readPositionalList(readText, null),
+    categoryMemberPaths: readPositionalList(readSteps, []),
+    scrollbar: readLooseObject<NonNullable<MemberAxisOptions["scrollbar"]>>({
+      enabled: readBoolean,
+    }),
+    forceAxisLabelWidthCapPercentage: readNumber,
     timeUnit: readText,
     dateTimeLabelFormats: readMap(readText),
     periodData: readList(
-      readWithin<Period>(
-        { first: readAmount, last: readAmount, period: readWord },
+      readLooseObject<Period>(
+        { first: readNumber, last: readNumber, period: readTextOrNumber },
         "first",
         "last",
         "period",
@@ -161,15 +167,15 @@ export function memberAxisReaders(
 export function valueAxisReaders(readLabel: Reader<PlotLabelOptions>): ReadersOf<ValueAxisOptions> {
   return {
     ...axisReaders(readLabel),
-    autoMin: readFlag,
-    autoMax: readFlag,
-    autoTickInterval: readFlag,
-    scaleAtZero: readFlag,
-    tickAmount: readAmount,
-    minPadding: readAmount,
-    maxPadding: readAmount,
-    allowDecimals: readFlag,
-    ceiling: readAmount,
-    reversedStacks: readFlag,
+    autoMin: readBoolean,
+    autoMax: readBoolean,
+    autoTickInterval: readBoolean,
+    scaleAtZero: readBoolean,
+    tickAmount: readNumber,
+    minPadding: readNumber,
+    maxPadding: readNumber,
+    allowDecimals: readBoolean,
+    ceiling: readNumber,
+    reversedStacks: readBoolean,
   };
 }

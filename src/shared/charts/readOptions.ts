@@ -2,16 +2,16 @@ import { isObject } from "../core/json.ts";
 import {
   type Reader,
   type ReadersOf,
-  readAmount,
+  readBoolean,
   readEither,
-  readFlag,
   readId,
   readList,
+  readLooseObject,
+  readNumber,
   readObject,
   readOneOf,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../core/readers.ts";
 import type {
   DataLabelFilter,
@@ -35,14 +35,14 @@ import type {
 
 export const readAlign = readOneOf("left", "center", "right");
 export const readVerticalAlign = readOneOf("top", "middle", "bottom");
-export const readAmounts = readList(readAmount);
+export const readNumbers = readList(readNumber);
 
 /** Texts, lines and gaps can't be larger than this. Larger values are ignored. */
-const MOST_PX = 200;
+const MAX_PX = 200;
 
 export const readPixels: Reader<number> = (given) => {
-  const length = readAmount(given);
-  return length !== undefined && Math.abs(length) <= MOST_PX ? length : undefined;
+  const length = readNumber(given);
+  return length !== undefined && Math.abs(length) <= MAX_PX ? length : undefined;
 };
 
 /** Accepts 12, "12" and "12px". Other units are refused, because their values would be used as pixels. */
@@ -52,7 +52,7 @@ const readFontSize: Reader<string | number> = (given) => {
 };
 
 /** Matches hexadecimal colours, with or without "#". */
-const FIGURES = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
+const HEX_COLOR = /^#?([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
 
 /** No colour, or one that depends on the colours around a label. */
 const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
@@ -61,7 +61,7 @@ const COLOR_WORDS: readonly string[] = ["none", "contrast", "harmonize"];
 export const readPlainColor: Reader<string> = (given) => {
   const text = readText(given);
   if (!text) return undefined;
-  if (FIGURES.test(text)) return text.startsWith("#") ? text : `#${text}`;
+  if (HEX_COLOR.test(text)) return text.startsWith("#") ? text : `#${text}`;
   const isKnown = globalThis.CSS?.supports("color", text) ?? true;
   return isKnown || COLOR_WORDS.includes(text) ? text : undefined;
 };
@@ -75,7 +75,7 @@ const readStops = readList(readStop);
 
 type Ends = { x1: number; y1: number; x2: number; y2: number };
 const readEnds = readObject<Ends>(
-  { x1: readAmount, y1: readAmount, x2: readAmount, y2: readAmount },
+  { x1: readNumber, y1: readNumber, x2: readNumber, y2: readNumber },
   "x1",
   "y1",
   "x2",
@@ -83,7 +83,7 @@ const readEnds = readObject<Ends>(
 );
 
 const readCircle = readObject<RadialGradient["radialGradient"]>(
-  { cx: readAmount, cy: readAmount, r: readAmount },
+  { cx: readNumber, cy: readNumber, r: readNumber },
   "cx",
   "cy",
   "r",
@@ -92,14 +92,14 @@ const readCircle = readObject<RadialGradient["radialGradient"]>(
 const readColor: Reader<string | GradientColor> = (given) => {
   if (!isObject(given)) return readPlainColor(given);
   const stops = readStops(given.stops) ?? [];
-  const linearGradient = readAmounts(given.linearGradient) ?? readEnds(given.linearGradient);
+  const linearGradient = readNumbers(given.linearGradient) ?? readEnds(given.linearGradient);
   const radialGradient = readCircle(given.radialGradient);
   if (stops.length === 0) return undefined;
   if (linearGradient) return { linearGradient, stops };
   return radialGradient && { radialGradient, stops };
 };
 
-export const readStyle = readWithin<TextStyle>({
+export const readStyle = readLooseObject<TextStyle>({
   color: readPlainColor,
   fontFamily: readText,
   fontSize: readFontSize,
@@ -107,30 +107,33 @@ export const readStyle = readWithin<TextStyle>({
   textShadow: readEither(readText, readOneOf(false)),
 });
 
-export const readTitle = readWithin<TitleOptions>({ text: readWord, style: readStyle });
+export const readTitle = readLooseObject<TitleOptions>({
+  text: readTextOrNumber,
+  style: readStyle,
+});
 
-export const readFrame = readWithin<FrameOptions>({
+export const readFrame = readLooseObject<FrameOptions>({
   type: readText,
-  inverted: readFlag,
+  inverted: readBoolean,
   backgroundColor: readPlainColor,
   plotBackgroundColor: readText,
   style: readStyle,
-  spacing: readAmounts,
-  spacingTop: readAmount,
-  spacingRight: readAmount,
-  spacingBottom: readAmount,
-  spacingLeft: readAmount,
-  marginTop: readAmount,
-  marginRight: readAmount,
-  marginBottom: readAmount,
-  marginLeft: readAmount,
+  spacing: readNumbers,
+  spacingTop: readNumber,
+  spacingRight: readNumber,
+  spacingBottom: readNumber,
+  spacingLeft: readNumber,
+  marginTop: readNumber,
+  marginRight: readNumber,
+  marginBottom: readNumber,
+  marginLeft: readNumber,
   zoomType: readText,
-  panning: readFlag,
+  panning: readBoolean,
   secondaryShape: readText,
 });
 
-const readMarker = readWithin<MarkerOptions>({
-  enabled: readFlag,
+const readMarker = readLooseObject<MarkerOptions>({
+  enabled: readBoolean,
   symbol: readText,
   radius: readPixels,
   fillColor: readPlainColor,
@@ -138,26 +141,26 @@ const readMarker = readWithin<MarkerOptions>({
   lineWidth: readPixels,
 });
 
-const readDataLabel = readWithin<DataLabelOptions>({
-  enabled: readFlag,
-  nameLabelsEnabled: readFlag,
+const readDataLabel = readLooseObject<DataLabelOptions>({
+  enabled: readBoolean,
+  nameLabelsEnabled: readBoolean,
   format: readText,
-  filter: readWithin<DataLabelFilter>(
+  filter: readLooseObject<DataLabelFilter>(
     { property: readText, operator: readText, value: readId },
     "property",
     "operator",
   ),
-  inside: readFlag,
+  inside: readBoolean,
   align: readAlign,
   verticalAlign: readVerticalAlign,
-  rotation: readAmount,
-  x: readAmount,
-  y: readAmount,
-  crop: readFlag,
+  rotation: readNumber,
+  x: readNumber,
+  y: readNumber,
+  crop: readBoolean,
   overflow: readText,
   padding: readPixels,
-  allowOverlap: readFlag,
-  labelrank: readAmount,
+  allowOverlap: readBoolean,
+  labelrank: readNumber,
   backgroundColor: readPlainColor,
   borderColor: readPlainColor,
   borderWidth: readPixels,
@@ -167,7 +170,7 @@ const readDataLabel = readWithin<DataLabelOptions>({
 const readDataLabels = readEither(readDataLabel, readList(readDataLabel));
 
 export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
-  startAngle: readAmount,
+  startAngle: readNumber,
   innerSize: readText,
   neckWidth: readText,
   neckHeight: readText,
@@ -176,16 +179,16 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
   lineWidth: readPixels,
   lineColor: readPlainColor,
   fillColor: readColor,
-  fillOpacity: readAmount,
+  fillOpacity: readNumber,
   dashStyle: readText,
   borderWidth: readPixels,
   borderColor: readPlainColor,
-  groupPadding: readAmount,
-  pointPadding: readAmount,
-  grouping: readFlag,
-  zIndex: readAmount,
+  groupPadding: readNumber,
+  pointPadding: readNumber,
+  grouping: readBoolean,
+  zIndex: readNumber,
   layoutAlgorithm: readText,
-  threshold: readAmount,
+  threshold: readNumber,
   marker: readMarker,
   dataLabels: readDataLabels,
 };
@@ -194,34 +197,34 @@ export const seriesDefaultsReaders: ReadersOf<SeriesDefaults> = {
 export const seriesReaders: Omit<ReadersOf<SeriesOptions>, "data"> = {
   ...seriesDefaultsReaders,
   type: readText,
-  name: readWord,
+  name: readTextOrNumber,
   seriesId: readId,
-  yAxis: readAmount,
-  index: readAmount,
+  yAxis: readNumber,
+  index: readNumber,
   color: readColor,
-  visible: readFlag,
+  visible: readBoolean,
 };
 
 export const pointReaders: ReadersOf<PointRecord> = {
-  x: readAmount,
-  y: readAmount,
-  name: readWord,
+  x: readNumber,
+  y: readNumber,
+  name: readTextOrNumber,
   color: readColor,
-  description: readWord,
-  dataLabelString: readWord,
-  uncappedY: readAmount,
-  forceMinLabel: readFlag,
-  isSum: readFlag,
-  colorValue: readAmount,
-  xmin: readAmount,
-  xmax: readAmount,
-  ymin: readAmount,
-  ymax: readAmount,
-  value: readAmount,
-  id: readWord,
-  parent: readWord,
+  description: readTextOrNumber,
+  dataLabelString: readTextOrNumber,
+  uncappedY: readNumber,
+  forceMinLabel: readBoolean,
+  isSum: readBoolean,
+  colorValue: readNumber,
+  xmin: readNumber,
+  xmax: readNumber,
+  ymin: readNumber,
+  ymax: readNumber,
+  value: readNumber,
+  id: readTextOrNumber,
+  parent: readTextOrNumber,
   className: readText,
-  sliced: readFlag,
+  sliced: readBoolean,
   marker: readMarker,
   dataLabels: readDataLabels,
 };

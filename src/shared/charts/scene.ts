@@ -5,7 +5,7 @@ import type { Box, Shape } from "./shapes.ts";
 import type { MeasureText } from "./text.ts";
 
 /** What the user has hidden, by the index of the series: the whole series, or points by their indexes. */
-export type SwitchedOff = ReadonlyMap<number, "all" | ReadonlySet<number>>;
+export type HiddenPoints = ReadonlyMap<number, "all" | ReadonlySet<number>>;
 
 export interface ChartInput {
   readonly options: ChartOptions;
@@ -13,7 +13,7 @@ export interface ChartInput {
   readonly height: number;
   readonly measure: MeasureText;
   readonly locale?: string | undefined;
-  readonly hidden?: SwitchedOff | undefined;
+  readonly hidden?: HiddenPoints | undefined;
   /** The index of the member to show. The chart scrolls to it at first, and whenever it changes. */
   readonly focus?: number | undefined;
 }
@@ -41,9 +41,9 @@ export interface Scene {
    */
   startDrag?(from: Position, to: Position): SceneDrag | undefined;
   /** Starts a drag with a wheel or a trackpad. `by` is the first movement. */
-  readonly startRolling?: ((by: Position) => SceneDrag | undefined) | undefined;
+  readonly startWheelDrag?: ((by: Position) => SceneDrag | undefined) | undefined;
   /** The area of an upright scrollbar. A drag there never scrolls the page. */
-  readonly grip?: Box | undefined;
+  readonly scrollbarArea?: Box | undefined;
 }
 
 /** Each method returns what the chart shows from now on. */
@@ -67,4 +67,4 @@ export interface Selection extends Range {
 }
 
 /** Composes a chart. The scroll position of the previous scene is kept. The options are never changed. */
-export type Compose = (input: ChartInput, before?: Scene) => Scene;
+export type ComposeChart = (input: ChartInput, before?: Scene) => Scene;

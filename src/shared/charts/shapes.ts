@@ -23,7 +23,7 @@ interface PathShape extends Paint {
   readonly lineJoin?: "round";
 }
 
-export interface Lettering {
+export interface PlacedText {
   readonly text: string;
   readonly x: number;
   /** The baseline of the text. */
@@ -47,7 +47,7 @@ export function strokePath(write: () => string, stroke: string, strokeWidth: num
 /** Texts with the same look. */
 interface TextsShape extends TextLook {
   readonly kind: "texts";
-  readonly texts: readonly Lettering[];
+  readonly texts: readonly PlacedText[];
 }
 
 /** Shapes that are clipped at the edges of a frame. */
@@ -61,7 +61,7 @@ interface FrameShape {
 export type Shape = PathShape | TextsShape | FrameShape;
 
 /** Moves a thin line to the middle of a pixel. Elsewhere, it would be blurred. */
-export function crisp(position: number): number {
+export function snapToPixel(position: number): number {
   return Math.round(position - 0.5) + 0.5;
 }
 
@@ -70,11 +70,11 @@ export function centredBaseline(y: number, font: Font): number {
   return Math.round((y + font.size * 0.36) * 10) / 10;
 }
 
-/** The results of `writePixel`, by tenths of a pixel. Charts write the same numbers very often. */
+/** The results of `formatPixel`, by tenths of a pixel. Charts write the same numbers very often. */
 const writtenPixels = new Array<string | undefined>(20_000);
 
 /** Writes a length or position with at most one decimal. */
-export function writePixel(pixel: number): string {
+export function formatPixel(pixel: number): string {
   const tenths = Math.round(pixel * 10);
   if (!(tenths >= 0 && tenths < writtenPixels.length)) return String(tenths / 10);
   writtenPixels[tenths] ??= String(tenths / 10);
@@ -86,7 +86,7 @@ export function toRadians(degrees: number): number {
 }
 
 /** Converts a position into a coordinate system that is rotated around the chart's top left corner. */
-export function onTurnedPlane({ x, y }: Position, degrees: number): Position {
+export function rotatePosition({ x, y }: Position, degrees: number): Position {
   const angle = toRadians(degrees);
   return {
     x: x * Math.cos(angle) + y * Math.sin(angle),
@@ -103,7 +103,7 @@ export function bottom(box: Box): number {
 }
 
 /** Returns an SVG path. */
-export function outlineOf({ left, top, width, height }: Box): string {
+export function boxPath({ left, top, width, height }: Box): string {
   return `M${left} ${top}h${width}v${height}h${-width}z`;
 }
 

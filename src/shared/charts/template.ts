@@ -1,16 +1,21 @@
-import { exact, neededDecimals, numberFormat, writeNumbers } from "../core/numbers.ts";
+import {
+  formatNumbers,
+  neededDecimals,
+  numberFormat,
+  removeRoundingError,
+} from "../core/numbers.ts";
 
 export interface TemplateContext {
   readonly [name: string]: unknown;
 }
 
-export interface Writing {
+export interface TemplateSettings {
   readonly locale: string;
   /** Formats values for which the template has no pattern. */
   readonly write?: (value: unknown) => string;
 }
 
-const MOST_DECIMALS = 20;
+const MAX_DECIMALS = 20;
 
 function valueAt(context: unknown, path: string): unknown {
   return path.split(".").reduce<unknown>((value, name) => {
@@ -23,10 +28,10 @@ function valueAt(context: unknown, path: string): unknown {
 /**
  * Formats a number with a pattern. For example, ",.1f" means one decimal, and separators between thousands.
  */
-function writeAfter(pattern: string, value: number, locale: string): string {
+function formatByPattern(pattern: string, value: number, locale: string): string {
   const [, comma, decimals = "0"] = /^(,?)(?:\.(\d+))?f$/.exec(pattern) ?? [];
   if (comma === undefined) return "";
-  const digits = Math.min(Number(decimals), MOST_DECIMALS);
+  const digits = Math.min(Number(decimals), MAX_DECIMALS);
   const format = {
     useGrouping: comma !== "",
     minimumFractionDigits: digits,
@@ -36,11 +41,11 @@ function writeAfter(pattern: string, value: number, locale: string): string {
 }
 
 /** Writes all digits without separators, because the number may be a year. */
-function writeWhole(value: unknown, locale: string): string {
+function formatUngrouped(value: unknown, locale: string): string {
   // Whole numbers need no formatter, which would be slow for thousands of points.
   if (typeof value !== "number" || Number.isSafeInteger(value)) return String(value);
-  return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MOST_DECIMALS }).format(
-    exact(value),
+  return numberFormat(locale, { useGrouping: false, maximumFractionDigits: MAX_DECIMALS }).format(
+    removeRoundingError(value),
   );
 }
 
@@ -51,14 +56,14 @@ function writeWhole(value: unknown, locale: string): string {
 export function fillTemplate(
   template: string,
   context: TemplateContext,
-  { locale, write = (value) => writeWhole(value, locale) }: Writing,
+  { locale, write = (value) => formatUngrouped(value, locale) }: TemplateSettings,
 ): string {
   return template.replace(/\{([^{}]*)\}/g, (_, place: string) => {
     const [, path = "", pattern] = /^([\w.]+)(?::(.*))?$/.exec(place) ?? [];
     const value = valueAt(context, path) ?? "";
     if (value === "" || Number.isNaN(value)) return "";
     if (pattern === undefined) return write(value);
-    return typeof value === "number" ? writeAfter(pattern, value, locale) : write(value);
+    return typeof value === "number" ? formatByPattern(pattern, value, locale) : write(value);
   });
 }
 
@@ -80,7 +85,7 @@ export function formatValues(
   locale: string,
   template?: string,
 ): string[] {
-  const texts = writeNumbers(values, locale);
+  const texts = formatNumbers(values, locale);
   if (!template) return texts;
   const format = withNeededDecimals(template, values);
   return texts.map((text, index) =>
@@ -92,14 +97,21 @@ export function formatValues(
  * Returns the axis format for labels that show values. If the axis shows shares, its format may have a
  * percent sign. The labels then have no format, because their values are not shares.
  */
-export function formatOfValues(given: string | undefined, areShares: boolean): string | undefined {
+export function templateForValueLabels(
+  given: string | undefined,
+  areShares: boolean,
+): string | undefined {
   return areShares && given?.includes("%") ? undefined : given;
 }
 
 /** Formats a number with all its digits. */
 export function formatInFull(value: number, locale: string, template = "{value}"): string {
-  const { format } = numberFormat(locale, { maximumFractionDigits: MOST_DECIMALS });
-  return fillTemplate(template, { value }, { locale, write: () => format(exact(value)) });
+  const { format } = numberFormat(locale, { maximumFractionDigits: MAX_DECIMALS });
+  return fillTemplate(
+    template,
+    { value },
+    { locale, write: () => format(removeRoundingError(value)) },
+  );
 }
 
 /** Formats a single number like the values of an axis. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { formatTime } from "./dates.ts";
-import { deepMergeIf, overlay } from "./merge.ts";
+import { addDefaults, mergeDeep } from "./merge.ts";
 import { fontOf, shorten, wrap } from "./text.ts";
 
 const font = fontOf("sans-serif", 11);
@@ -56,13 +56,13 @@ test("overlaying takes lists whole, filling in completes them; neither changes w
     none: 4,
     d: 8,
   });
-  expect(overlay(defaults, server)).toEqual({
+  expect(mergeDeep(defaults, server)).toEqual({
     a: { b: 1, c: 3 },
     list: [{ x: 1 }],
     none: null,
     d: 8,
   });
-  expect(deepMergeIf(server, defaults)).toEqual({
+  expect(addDefaults(server, defaults)).toEqual({
     a: { b: 1, c: 3 },
     list: [{ x: 1, y: 6 }, { x: 7 }],
     none: null,
@@ -71,6 +71,6 @@ test("overlaying takes lists whole, filling in completes them; neither changes w
 });
 
 test("a hostile key stays a mere field", () => {
-  const merged = overlay({}, JSON.parse('{"__proto__": {"isAdmin": true}}'));
+  const merged = mergeDeep({}, JSON.parse('{"__proto__": {"isAdmin": true}}'));
   expect(Reflect.get(merged, "isAdmin")).toBeUndefined();
 });

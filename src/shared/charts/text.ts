@@ -1,5 +1,5 @@
-import { look } from "./look.ts";
 import type { ChartOptions, TextStyle } from "./options.ts";
+import { theme } from "./theme.ts";
 
 export interface Font {
   readonly size: number;
@@ -36,7 +36,7 @@ export function fontFor(
   size: number,
   style?: TextStyle,
 ): Font {
-  return fontOf(options.chart?.style?.fontFamily ?? look.family, size, style);
+  return fontOf(options.chart?.style?.fontFamily ?? theme.family, size, style);
 }
 
 export function lineHeight(font: Font): number {
@@ -94,6 +94,6 @@ export function wrap(
   return rest ? [line, ...wrap(rest, width, lines - 1, font, measure, ending)] : [line];
 }
 
-export function strong(font: Font): Font {
+export function toBold(font: Font): Font {
   return { ...font, weight: "bold", css: font.css.replace(font.weight, "bold") };
 }

@@ -1,4 +1,4 @@
-import { exact } from "../core/numbers.ts";
+import { removeRoundingError } from "../core/numbers.ts";
 import type { Range } from "./range.ts";
 
 const ROUND_STEPS = [1, 2, 2.5, 5, 10];
@@ -6,28 +6,28 @@ const ROUND_STEPS = [1, 2, 2.5, 5, 10];
 const TOLERANCE = 1e-10;
 
 /** Rounds up to 1, 2, 2.5 or 5 times a power of ten. */
-export function roundStep(step: number): number {
+export function roundUpStep(step: number): number {
   if (!(step > 0) || !Number.isFinite(step)) return 1;
   const power = 10 ** Math.floor(Math.log10(step));
   const factor = ROUND_STEPS.find((round) => round * power >= step * (1 - TOLERANCE)) ?? 10;
-  return exact(factor * power);
+  return removeRoundingError(factor * power);
 }
 
 /** Returns how many steps the value is from zero. Rounding errors are removed from whole numbers. */
-function stepsTo(value: number, step: number): number {
+function countSteps(value: number, step: number): number {
   const steps = value / step;
   const whole = Math.round(steps);
   return Math.abs(steps - whole) <= Math.abs(whole) * TOLERANCE ? whole : steps;
 }
 
 /** Returns the number of steps from zero to the last tick that is not above the value. */
-export function stepsUpTo(value: number, step: number): number {
-  return Math.floor(stepsTo(value, step));
+export function stepsRoundedDown(value: number, step: number): number {
+  return Math.floor(countSteps(value, step));
 }
 
 /** Returns the number of steps from zero to the first tick that is not below the value. */
-export function stepsFrom(value: number, step: number): number {
-  return Math.ceil(stepsTo(value, step));
+export function stepsRoundedUp(value: number, step: number): number {
+  return Math.ceil(countSteps(value, step));
 }
 
 /**
@@ -35,8 +35,10 @@ export function stepsFrom(value: number, step: number): number {
  * of the range.
  */
 export function ticksWithin({ min, max }: Range, step: number, length: number): readonly number[] {
-  const first = stepsFrom(min, step);
-  const count = stepsUpTo(max, step) - first + 1;
+  const first = stepsRoundedUp(min, step);
+  const count = stepsRoundedDown(max, step) - first + 1;
   if (!(count <= Math.max(length, 2))) return [min, max];
-  return Array.from({ length: Math.max(count, 0) }, (_, index) => exact((first + index) * step));
+  return Array.from({ length: Math.max(count, 0) }, (_, index) =>
+    removeRoundingError((first + index) * step),
+  );
 }

@@ -1,13 +1,13 @@
 /** Encodes the text as UTF-8 first: `btoa` alone throws on characters beyond Latin-1. */
 export function encodeBase64(text: string): string {
-  return encodeBytes(new TextEncoder().encode(text));
+  return bytesToBase64(new TextEncoder().encode(text));
 }
 
-export function encodeBytes(bytes: Uint8Array): string {
+export function bytesToBase64(bytes: Uint8Array): string {
   return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
 }
 
-export function decodeBytes(value: string): Uint8Array {
+export function base64ToBytes(value: string): Uint8Array {
   return Uint8Array.from(atob(value), (letter) => letter.charCodeAt(0));
 }
 
@@ -16,11 +16,11 @@ export function decodeBytes(value: string): Uint8Array {
  * unchanged if it is a number or doesn't decode to valid text. A plain code such as "US01" can still be
  * mistaken for base64.
  */
-export function decodeBase64(value: string): string {
+export function decodeHostCode(value: string): string {
   if (/^\d*$/.test(value) || !/^(?:[\w+/]{4})*(?:[\w+/]{2}==|[\w+/]{3}=)?$/.test(value))
     return value;
   try {
-    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(decodeBytes(value));
+    const decoded = new TextDecoder("utf-8", { fatal: true }).decode(base64ToBytes(value));
     return /\p{Cc}/u.test(decoded) ? value : decoded;
   } catch {
     return value;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { daysOfMonth, readDay, weekdayOf, weekLimits, writeDay } from "./days.ts";
+import { daysOfMonth, listWeekBoundaries, readDay, toServerDate, weekdayOf } from "./days.ts";
 
 const datesOf = (days: readonly string[]) => days.map((day) => Number(day.slice(-2)));
 
@@ -16,7 +16,7 @@ describe.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])("in
   ])("%s is the day that it names", (text, day, weekday) => {
     expect(readDay(text)).toBe(day);
     expect(weekdayOf(day)).toBe(weekday);
-    expect(writeDay(readDay(text))).toBe(`${day}T00:00:00`);
+    expect(toServerDate(readDay(text))).toBe(`${day}T00:00:00`);
   });
 
   test.each([
@@ -26,7 +26,7 @@ describe.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])("in
     ["friday", true, [1, 8, 15, 22, 29]],
     ["unknown", true, [3, 10, 17, 24, 31]],
   ])("of weeks that end on %s, March 2024 has limits (end: %s)", (weekEnding, isEnd, dates) => {
-    expect(datesOf(weekLimits(2024, 3, weekEnding, isEnd))).toEqual(dates);
+    expect(datesOf(listWeekBoundaries(2024, 3, weekEnding, isEnd))).toEqual(dates);
   });
 
   test.each([
@@ -42,5 +42,5 @@ describe.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])("in
 });
 
 test.each([undefined, null, "", "tomorrow", "2024-03"])("%s names no day", (text) => {
-  expect(writeDay(readDay(text))).toBe("");
+  expect(toServerDate(readDay(text))).toBe("");
 });

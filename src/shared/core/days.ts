@@ -10,17 +10,17 @@ export function toDay(year: number | string, month: number | string, day: number
 }
 
 /** By this hour, servers have loaded the figures of the previous day. */
-const MORNING = 6;
+const MORNING_HOUR = 6;
 
 export function isNight(): boolean {
-  return new Date().getHours() < MORNING;
+  return new Date().getHours() < MORNING_HOUR;
 }
 
 /**
  * Identifies the server's current figures by the device's date. Figures loaded at night count as different
  * ones, because the server is still working on them.
  */
-export function dayOfFigures(): string {
+export function getFiguresVersion(): string {
   const now = new Date();
   const today = toDay(now.getFullYear(), now.getMonth() + 1, now.getDate());
   return isNight() ? `${today} at night` : today;
@@ -33,12 +33,12 @@ export function readDay(text: unknown): Day {
 }
 
 /** The server's date format. It has no time zone, which could shift it to the previous day. */
-export function writeDay(day: Day): string {
+export function toServerDate(day: Day): string {
   return day && `${day}T00:00:00`;
 }
 
 /** The month counts from 1. */
-export function partsOf(day: Day): readonly [year: number, month: number, day: number] {
+export function splitDay(day: Day): readonly [year: number, month: number, day: number] {
   const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
   return [year, month, date];
 }
@@ -54,7 +54,7 @@ export function daysOfMonth(year: number, month: number): readonly Day[] {
 }
 
 /** The days of a month on which a week can end or, without `isEnd`, begin. */
-export function weekLimits(
+export function listWeekBoundaries(
   year: number,
   month: number,
   weekEnding: string,

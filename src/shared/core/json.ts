@@ -48,22 +48,22 @@ export function withoutNulls<T extends object>(given: T): T {
 }
 
 /** Does the same at all levels. Lists keep their items, and so their positions. */
-export function withoutNullsWithin<T>(given: T): T {
+export function withoutNestedNulls<T>(given: T): T {
   // Copying thousands of members is slow, and few answers contain nulls.
-  return hasNullWithin(given) ? dropNullsWithin(given) : given;
+  return hasNestedNull(given) ? removeNestedNulls(given) : given;
 }
 
-function hasNullWithin(given: unknown): boolean {
-  if (Array.isArray(given)) return given.some(hasNullWithin);
+function hasNestedNull(given: unknown): boolean {
+  if (Array.isArray(given)) return given.some(hasNestedNull);
   if (!isObject(given)) return false;
-  return Object.values(given).some((value) => value === null || hasNullWithin(value));
+  return Object.values(given).some((value) => value === null || hasNestedNull(value));
 }
 
-function dropNullsWithin<T>(given: T): T {
-  if (Array.isArray(given)) return given.map(dropNullsWithin) as T;
+function removeNestedNulls<T>(given: T): T {
+  if (Array.isArray(given)) return given.map(removeNestedNulls) as T;
   if (!isObject(given)) return given;
   const entries = Object.entries(given).filter(([, value]) => value !== null);
-  return Object.fromEntries(entries.map(([name, value]) => [name, dropNullsWithin(value)])) as T;
+  return Object.fromEntries(entries.map(([name, value]) => [name, removeNestedNulls(value)])) as T;
 }
 
 /** Returns undefined for invalid JSON. */

@@ -1,6 +1,6 @@
-import { withoutUnseen } from "./fold.ts";
+import { removeInvisibleCharacters } from "./normalizeForSearch.ts";
 
-const openable = new Set(["http:", "https:", "mailto:", "tel:"]);
+const safeProtocols = new Set(["http:", "https:", "mailto:", "tel:"]);
 
 /** Returns undefined if the encoding is invalid. */
 export function decodeUri(encoded: string): string | undefined {
@@ -12,8 +12,8 @@ export function decodeUri(encoded: string): string | undefined {
 }
 
 /** Removes what mail and chat programs put around a copied address: "<https://…>". */
-export function bareAddress(written: string): string {
-  return withoutUnseen(written)
+export function cleanAddress(written: string): string {
+  return removeInvisibleCharacters(written)
     .trim()
     .replace(/^<(.*)>$/, "$1");
 }
@@ -29,5 +29,5 @@ export function toUrl(address: string, base?: string): URL | undefined {
 
 /** Accepts only schemes that can't run a script. */
 export function isSafeLink(address: string): boolean {
-  return openable.has(toUrl(address)?.protocol ?? "");
+  return safeProtocols.has(toUrl(address)?.protocol ?? "");
 }

@@ -1,4 +1,4 @@
-import { withoutUnseen, withPlainDigits } from "./fold.ts";
+import { removeInvisibleCharacters, toAsciiDigits } from "./normalizeForSearch.ts";
 
 /** The digits of a number that are still exact after calculations with fractions. */
 const SAFE_DIGITS = 14;
@@ -7,10 +7,10 @@ const LONG_NUMBER = 10_000;
 /** Numbers beyond these limits are written like "2E-9". */
 const TINY_NUMBER = 1e-6;
 const HUGE_NUMBER = 1e18;
-const MOST_DECIMALS = 10;
+const MAX_DECIMALS = 10;
 
 /** Removes floating-point errors: 0.30000000000000004 becomes 0.3. */
-export function exact(value: number): number {
+export function removeRoundingError(value: number): number {
   // Charts call this thousands of times, mostly with integers. Adding 0 turns -0 into 0.
   return (Number.isSafeInteger(value) ? value : Number(value.toPrecision(SAFE_DIGITS))) + 0;
 }
@@ -32,15 +32,16 @@ export function numberFormat(
   return format;
 }
 
-function decimalsOf(value: number): number {
+function countDecimals(value: number): number {
   let decimals = 0;
-  while (decimals < MOST_DECIMALS && exact(value) !== Number(value.toFixed(decimals))) decimals++;
+  while (decimals < MAX_DECIMALS && removeRoundingError(value) !== Number(value.toFixed(decimals)))
+    decimals++;
   return decimals;
 }
 
 /** Gives all numbers as many decimals as the most precise one needs. */
-function writeInFull(values: readonly number[], locale: string): string[] {
-  const decimals = Math.max(...values.map(decimalsOf), 0);
+function formatUnabbreviated(values: readonly number[], locale: string): string[] {
+  const decimals = Math.max(...values.map(countDecimals), 0);
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
   return values.map(numberFormat(locale, digits).format);
 }
@@ -49,7 +50,7 @@ function writeInFull(values: readonly number[], locale: string): string[] {
  * Rounds the values to this many digits after the first digit of their smallest difference. A single value is
  * compared with 0.
  */
-function withoutTrifles(values: readonly number[], digits: number): readonly number[] {
+function roundToDifferences(values: readonly number[], digits: number): readonly number[] {
   const from = values.length === 1 ? [0, ...values] : values;
   const gaps = from.slice(1).map((value, index) => Math.abs(value - (from[index] ?? 0)));
   const least = Math.min(...gaps.filter((gap) => gap > 0));
@@ -65,51 +66,55 @@ function withoutTrifles(values: readonly number[], digits: number): readonly num
 
 /** The decimals that numbers shown side by side need, so that rounding doesn't distort them. */
 export function neededDecimals(values: readonly number[]): number {
-  return Math.max(...withoutTrifles(values, 1).map(decimalsOf), 0);
+  return Math.max(...roundToDifferences(values, 1).map(countDecimals), 0);
 }
 
-function longest(texts: readonly string[]): number {
+function maxLength(texts: readonly string[]): number {
   return Math.max(...texts.map((text) => text.length));
 }
 
 /** Abbreviates thousands and millions if that makes the texts shorter. */
-function writeLong(values: readonly number[], locale: string): string[] {
-  const rounded = withoutTrifles(values, 2);
-  const compact = { notation: "compact", maximumFractionDigits: MOST_DECIMALS } as const;
+function formatAbbreviated(values: readonly number[], locale: string): string[] {
+  const rounded = roundToDifferences(values, 2);
+  const compact = { notation: "compact", maximumFractionDigits: MAX_DECIMALS } as const;
   const short = rounded.map(numberFormat(locale, compact).format);
   // A single number keeps its digits: written in full, as in German, a rounded one would look exact.
-  const full = writeInFull(values.length > 1 ? rounded : values.map(Math.round), locale);
-  return longest(full) <= longest(short) ? full : short;
+  const full = formatUnabbreviated(values.length > 1 ? rounded : values.map(Math.round), locale);
+  return maxLength(full) <= maxLength(short) ? full : short;
 }
 
 /**
  * Writes numbers that are shown side by side, such as those along an axis. They are as short as possible, but
  * still different.
  */
-export function writeNumbers(values: readonly number[], locale: string): string[] {
+export function formatNumbers(values: readonly number[], locale: string): string[] {
   const largest = Math.max(...values.map(Math.abs));
   // The values may be calculated: a third has endless decimals.
-  const rounded = withoutTrifles(values, 3);
+  const rounded = roundToDifferences(values, 3);
   const isTiny = largest > 0 && largest < TINY_NUMBER;
-  const isTooFine = rounded.some((value) => exact(value) !== Number(value.toFixed(MOST_DECIMALS)));
+  const isTooFine = rounded.some(
+    (value) => removeRoundingError(value) !== Number(value.toFixed(MAX_DECIMALS)),
+  );
   if (largest >= HUGE_NUMBER || isTiny || isTooFine) {
-    const scientific = { notation: "scientific", maximumFractionDigits: MOST_DECIMALS } as const;
+    const scientific = { notation: "scientific", maximumFractionDigits: MAX_DECIMALS } as const;
     return rounded.map((value) =>
       numberFormat(locale, value === 0 ? {} : scientific).format(value),
     );
   }
-  return largest >= LONG_NUMBER ? writeLong(values, locale) : writeInFull(rounded, locale);
+  return largest >= LONG_NUMBER
+    ? formatAbbreviated(values, locale)
+    : formatUnabbreviated(rounded, locale);
 }
 
 /** Converts the full-width digits and signs of Japanese and Chinese keyboards: "１２．５％". */
-export function narrow(text: string): string {
-  return withPlainDigits(withoutUnseen(text)).replace(/[！-～]/g, (sign) =>
+export function toHalfWidth(text: string): string {
+  return toAsciiDigits(removeInvisibleCharacters(text)).replace(/[！-～]/g, (sign) =>
     String.fromCharCode(sign.charCodeAt(0) - 0xfee0),
   );
 }
 
 /** A number in a text that a user typed, pasted or sees. */
-export interface WrittenNumber {
+export interface ParsedNumber {
   /** Without separators between thousands, such as "-1234.50". */
   readonly plain: string;
   /** The text beside the digits, such as "€" or "%". */
@@ -117,29 +122,29 @@ export interface WrittenNumber {
 }
 
 /** A point after letters belongs to the unit, as in "Rs.500". */
-const WRITTEN = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
+const NUMBER_WITH_UNIT = /^((?:\p{L}[.,]|[^\d.,])*)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/u;
 /**
  * Digits in groups of thousands, all with the same separator. A tab is none, because it separates the cells
  * of a spreadsheet.
  */
-const GROUPED = /^[1-9]\d{0,2}([.,'’٬\p{Zs}])\d{3}(?:\1\d{3})*$/u;
+const GROUPED_DIGITS = /^[1-9]\d{0,2}([.,'’٬\p{Zs}])\d{3}(?:\1\d{3})*$/u;
 /** Arabic and Persian keyboards write this, whatever decimal sign the page uses. */
 export const ARABIC_DECIMAL_SIGN = "٫";
 /** The signs around a number, where "_" stands for its digits: "+5", "-5" or "(5)". */
-const ABOVE_ZERO = /^\+?_$/;
-const BELOW_ZERO = /^(?:[-−–]_|\(_\))$/;
+const POSITIVE_SIGN = /^\+?_$/;
+const NEGATIVE_SIGN = /^(?:[-−–]_|\(_\))$/;
 
 /** Returns undefined if the number is ambiguous, such as "0,500" where the decimal sign is a point. */
-export function readWritten(text: string, decimalSign: string): WrittenNumber | undefined {
-  const narrowed = narrow(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
-  const [, before = "", digits = "", after = ""] = WRITTEN.exec(narrowed) ?? [];
+export function parseNumber(text: string, decimalSign: string): ParsedNumber | undefined {
+  const narrowed = toHalfWidth(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
+  const [, before = "", digits = "", after = ""] = NUMBER_WITH_UNIT.exec(narrowed) ?? [];
   const signs = `${before}_${after}`.replace(/[^-−–+()_]/g, "");
-  const isBelowZero = BELOW_ZERO.test(signs);
+  const isBelowZero = NEGATIVE_SIGN.test(signs);
   const [whole = "", decimals = "", ...more] = digits.split(decimalSign);
   const isClear =
     digits !== "" &&
-    (isBelowZero || ABOVE_ZERO.test(signs)) &&
-    (/^\d*$/.test(whole) || GROUPED.test(whole)) &&
+    (isBelowZero || POSITIVE_SIGN.test(signs)) &&
+    (/^\d*$/.test(whole) || GROUPED_DIGITS.test(whole)) &&
     /^\d*$/.test(decimals) &&
     more.length === 0;
   if (!isClear) return undefined;
@@ -152,12 +157,12 @@ export function readWritten(text: string, decimalSign: string): WrittenNumber | 
 }
 
 /** Writes a number for programs, without separators or an exponent. */
-export function writePlain(value: number): string {
+export function toDecimalString(value: number): string {
   return numberFormat("en-US", { maximumFractionDigits: 20, useGrouping: false }).format(value);
 }
 
 /** The sign between thousands that goes with this decimal sign. */
-export function groupSignFor(decimalSign: string): string {
+export function thousandsSeparatorFor(decimalSign: string): string {
   return decimalSign === "," ? "." : ",";
 }
 
@@ -167,6 +172,8 @@ export function groupThousands(plain: string, decimalSign = "."): string {
   // A leading zero means that the user has deleted the first digit and is about to type another. Until then,
   // the number is not grouped.
   const isPart = /^-?0\d/.test(whole);
-  const grouped = isPart ? whole : whole.replace(/\B(?=(\d{3})+$)/g, groupSignFor(decimalSign));
+  const grouped = isPart
+    ? whole
+    : whole.replace(/\B(?=(\d{3})+$)/g, thousandsSeparatorFor(decimalSign));
   return [grouped, ...decimals].join(decimalSign);
 }

@@ -6,19 +6,19 @@ export type Reader<Value> = (given: unknown) => Value | undefined;
 
 export const readText: Reader<string> = (given) => (typeof given === "string" ? given : undefined);
 
-export const readFlag: Reader<boolean> = (given) =>
+export const readBoolean: Reader<boolean> = (given) =>
   typeof given === "boolean" ? given : undefined;
 
 export const readJsonObject: Reader<JsonObject> = (given) => (isObject(given) ? given : undefined);
 
 /** Reads a date and time, as JSON writes them. */
-export const readMoment: Reader<Date> = (given) => {
+export const readDateTime: Reader<Date> = (given) => {
   const moment = new Date(readText(given) ?? "");
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 };
 
 /** Also accepts a number, such as a code made of digits. */
-export const readWord: Reader<string> = (given) =>
+export const readTextOrNumber: Reader<string> = (given) =>
   typeof given === "number" ? String(given) : readText(given);
 
 /** Keeps the type, because the id is sent back to the server. */
@@ -26,13 +26,13 @@ export const readId: Reader<number | string> = (given) =>
   typeof given === "number" ? given : readText(given);
 
 /** Also accepts a number written as a text (strict: `texts`). */
-export const readAmount: Reader<number> = (given) => {
+export const readNumber: Reader<number> = (given) => {
   const amount = typeof given === "string" && given.trim() !== "" ? Number(given) : given;
   return Number.isFinite(amount) ? (amount as number) : undefined;
 };
 
 /** Returns the original list if its items are unchanged. */
-function asGiven<Value>(values: readonly Value[], given: readonly unknown[]): readonly Value[] {
+function reuseIfSame<Value>(values: readonly Value[], given: readonly unknown[]): readonly Value[] {
   return isSameList(values, given) ? (given as Value[]) : values;
 }
 
@@ -40,7 +40,7 @@ function asGiven<Value>(values: readonly Value[], given: readonly unknown[]): re
 export function readList<Value>(read: Reader<Value>): Reader<readonly Value[]> {
   return (given) =>
     Array.isArray(given)
-      ? asGiven(
+      ? reuseIfSame(
           given.map(read).filter((value): value is Value & {} => value !== undefined),
           given,
         )
@@ -69,7 +69,7 @@ export type ReadersOf<Shape> = {
 type ValueOf<Read> = Read extends Reader<infer Value> ? Value : never;
 
 /** The type that these readers return. Only the needed fields are sure to exist. */
-type ReadBy<Readers, Needed extends keyof Readers> = {
+type ReadResult<Readers, Needed extends keyof Readers> = {
   readonly [Name in Needed]: ValueOf<Readers[Name]>;
 } & {
   readonly [Name in Exclude<keyof Readers, Needed>]?: ValueOf<Readers[Name]>;
@@ -82,7 +82,7 @@ type ReadBy<Readers, Needed extends keyof Readers> = {
 export function readObject<
   Readers extends MapOf<Reader<unknown>>,
   Needed extends keyof Readers = never,
->(readers: Readers, ...needed: Needed[]): Reader<ReadBy<Readers, Needed>>;
+>(readers: Readers, ...needed: Needed[]): Reader<ReadResult<Readers, Needed>>;
 export function readObject<Shape extends object>(
   readers: ReadersOf<Shape>,
   ...needed: (keyof Shape)[]
@@ -104,7 +104,7 @@ export function readObject<Shape extends object>(
 }
 
 /** Returns the original object if nothing in it has changed. */
-function withRead(
+function applyReaders(
   given: JsonObject,
   readers: readonly (readonly [string, Reader<unknown>])[],
 ): JsonObject {
@@ -124,14 +124,14 @@ function withRead(
  * Reads these fields of an object and leaves all others as they are, because other code reads them or sends
  * them back.
  */
-export function readWithin<Shape extends object>(
+export function readLooseObject<Shape extends object>(
   readers: ReadersOf<Shape>,
   ...needed: (keyof Shape)[]
 ): Reader<Shape> {
   const known = Object.entries<Reader<unknown>>(readers);
   return (given) => {
     if (!isObject(given)) return undefined;
-    const read = withRead(given, known) as Shape;
+    const read = applyReaders(given, known) as Shape;
     return needed.every((name) => read[name] !== undefined) ? read : undefined;
   };
 }
@@ -148,13 +148,13 @@ export function readEither<One, Other>(
 }
 
 /** Reads a list in which positions matter. Items that can't be read become `none`. */
-export function readInPlaces<Value, None>(
+export function readPositionalList<Value, None>(
   read: Reader<Value>,
   none: None,
 ): Reader<readonly (Value | None)[]> {
   return (given) =>
     Array.isArray(given)
-      ? asGiven(
+      ? reuseIfSame(
           given.map((item) => read(item) ?? none),
           given,
         )

@@ -1,9 +1,9 @@
 import { autorun } from "mobx";
 import { expect, test } from "vitest";
-import { field, flag, json, recordOf, text, unsaved } from "./records.ts";
-import { Shelf } from "./Shelf.ts";
+import { RecordStore } from "./RecordStore.ts";
+import { defineRecord, field, flag, json, text, unsaved } from "./records.ts";
 
-class Person extends recordOf({
+class Person extends defineRecord({
   name: text("nobody"),
   isTall: flag(),
   key: unsaved(text()),
@@ -45,7 +45,7 @@ test("readers follow a field, computed ones too", () => {
 
 test("a store keeps the saved fields, and a damaged record does not hide the others", () => {
   const storage = textStorage();
-  const shelf = new Shelf(storage, "people");
+  const shelf = new RecordStore(storage, "people");
   const person = new Person({ name: "Ada", key: "secret" }, "1");
   shelf.write(person);
   shelf.write(new Person({ name: "Grace" }, "2"));
@@ -54,7 +54,7 @@ test("a store keeps the saved fields, and a damaged record does not hide the oth
   expect(storage.kept.get("people-1")).toBe('{"name":"Ada","isTall":false,"size":0}');
 
   storage.kept.set("people-1", "{");
-  expect(shelf.read()).toEqual([
+  expect(shelf.readAll()).toEqual([
     { recordId: "2", saved: expect.objectContaining({ name: "Grace" }) },
   ]);
 });

@@ -1,6 +1,6 @@
 import { observable, runInAction } from "mobx";
-import { isObject, withoutNullsWithin } from "./json.ts";
-import { readAmount, readWord } from "./readers.ts";
+import { isObject, withoutNestedNulls } from "./json.ts";
+import { readNumber, readTextOrNumber } from "./readers.ts";
 import { uuid } from "./uuid.ts";
 
 export interface Field<Value> {
@@ -19,7 +19,7 @@ export function field<Value>(convert: (given: unknown) => Value): Field<Value> {
 }
 
 export function text(initial = ""): Field<string> {
-  return field((given) => readWord(given) ?? initial);
+  return field((given) => readTextOrNumber(given) ?? initial);
 }
 
 export function flag(initial = false): Field<boolean> {
@@ -27,35 +27,35 @@ export function flag(initial = false): Field<boolean> {
 }
 
 export function number(): Field<number | undefined> {
-  return field(readAmount);
+  return field(readNumber);
 }
 
 /** Any JSON value. Its type is not checked. */
 export function json<Value>(): Field<Value | undefined> {
-  return field((given) => (withoutNullsWithin(given) ?? undefined) as Value | undefined);
+  return field((given) => (withoutNestedNulls(given) ?? undefined) as Value | undefined);
 }
 
 /** A JSON object. Anything else counts as not sent. */
 export function object<Value extends object>(): Field<Value | undefined> {
-  return field((given) => (isObject(given) ? (withoutNullsWithin(given) as Value) : undefined));
+  return field((given) => (isObject(given) ? (withoutNestedNulls(given) as Value) : undefined));
 }
 
 /** A JSON object that keeps its nulls: the code that reads it handles them. */
-export function sentObject<Value extends object>(): Field<Value | undefined> {
+export function rawObject<Value extends object>(): Field<Value | undefined> {
   return field((given) => (isObject(given) ? (given as Value) : undefined));
 }
 
 /** A JSON list without null items. Nulls within its items are removed, too. */
 export function list<Item>(): Field<readonly Item[] | undefined> {
-  return field((given) => withoutNullsWithin(readSentList<Item>(given)));
+  return field((given) => withoutNestedNulls(readRawList<Item>(given)));
 }
 
 /** A JSON list whose items are unchanged, because they are sent back to the server. */
-export function sentList<Item>(): Field<readonly Item[] | undefined> {
-  return field(readSentList<Item>);
+export function rawList<Item>(): Field<readonly Item[] | undefined> {
+  return field(readRawList<Item>);
 }
 
-function readSentList<Item>(given: unknown): readonly Item[] | undefined {
+function readRawList<Item>(given: unknown): readonly Item[] | undefined {
   return Array.isArray(given) ? given.filter((item) => item !== null) : undefined;
 }
 
@@ -84,7 +84,7 @@ type RecordClass<Declared extends Fields> = new (
  * Creates a class with the declared fields as observable properties. Add getters in a subclass. To change a
  * list or an object in a field, assign a new one.
  */
-export function recordOf<Declared extends Fields>(fields: Declared): RecordClass<Declared> {
+export function defineRecord<Declared extends Fields>(fields: Declared): RecordClass<Declared> {
   type Values = ValuesOf<Declared>;
   const names = Object.keys(fields) as (keyof Values & string)[];
 

@@ -1,2 +1,2 @@
 /** Pointers may move this far during a tap, a click or a long press. */
-export const TREMBLE_PX = 10;
+export const TAP_TOLERANCE_PX = 10;

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../tests/hand.ts";
-import { leaveOutZoom } from "../ui/zoomFixture.ts";
+import { mockIgnoredZoom } from "../ui/zoomFixture.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { GridItems, LayoutItem } from "./layout/layoutItems.ts";
 import { ResponsiveDashboardGridLayout } from "./ResponsiveDashboardGridLayout.tsx";
@@ -147,7 +147,7 @@ test("the pointer tells by which part a cell can be dragged", async () => {
 });
 
 test("a cell goes as far as told where browsers leave out what the page has enlarged", async () => {
-  leaveOutZoom();
+  mockIgnoredZoom();
   const layout = [{ ...sales, draggableHandle: "b" }, margin];
   await showGrid({ layout, style: { zoom: 2.5 } });
   const at = (column: number) => [2.5 * (column * UNIT + 20), 2.5 * 10] as const;

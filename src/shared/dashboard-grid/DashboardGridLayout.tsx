@@ -9,7 +9,7 @@ import {
 } from "react";
 import { classNames } from "../ui/classNames.ts";
 import { GridLayoutItem, positionStyle } from "./GridLayoutItem.tsx";
-import { heightOf, type PixelRect, pixelRectOf } from "./layout/geometry.ts";
+import { gridHeight, type PixelRect, pixelRectOf } from "./layout/geometry.ts";
 import { type Direction, layoutBottom } from "./layout/layoutItems.ts";
 import {
   type CellElement,
@@ -18,12 +18,12 @@ import {
   isResizable,
   shapeOf,
 } from "./settings.ts";
-import { useArrangement } from "./useArrangement.ts";
-import { useBatches } from "./useBatches.ts";
+import { useBatchedRects } from "./useBatchedRects.ts";
+import { useEditableLayout } from "./useEditableLayout.ts";
 import "./dashboard-grid.css";
 
 const BOTTOM_RIGHT: readonly Direction[] = ["se"];
-const NOWHERE: PixelRect = { left: 0, top: 0, width: 0, height: 0 };
+const EMPTY_RECT: PixelRect = { left: 0, top: 0, width: 0, height: 0 };
 
 /**
  * Arranges cells in columns and rows. The user can drag and resize them if the settings allow it. A cell that
@@ -35,7 +35,7 @@ export function DashboardGridLayout(settings: GridSettings) {
   const grid = useRef<HTMLDivElement>(null);
   useImperativeHandle(innerRef, () => grid.current as HTMLDivElement);
   const cells = cellsOf(children);
-  const { layout, gesture, press, push, told, dropping } = useArrangement(grid, settings, cells);
+  const { layout, gesture, press, push, told, dropping } = useEditableLayout(grid, settings, cells);
   const shape = shapeOf(settings);
   const items = new Map(layout.map((item) => [item.i, item]));
   const heldItem = gesture && items.get(gesture.oldItem.i);
@@ -48,11 +48,11 @@ export function DashboardGridLayout(settings: GridSettings) {
   const zIndexOf = ({ key }: CellElement) => highest + 1 + moved.indexOf(String(key));
   const rectOf = ({ key }: CellElement) => {
     const item = items.get(String(key));
-    if (item && item === heldItem) return gesture?.rect ?? NOWHERE;
-    return item ? pixelRectOf(item, shape) : NOWHERE;
+    if (item && item === heldItem) return gesture?.rect ?? EMPTY_RECT;
+    return item ? pixelRectOf(item, shape) : EMPTY_RECT;
   };
   const wanted = new Map(cells.map((cell) => [String(cell.key), rectOf(cell)]));
-  const rects = useBatches(grid, wanted);
+  const rects = useBatchedRects(grid, wanted);
   return (
     <div
       ref={grid}
@@ -65,7 +65,7 @@ export function DashboardGridLayout(settings: GridSettings) {
         ...(gesture && { overflowAnchor: "none" }),
         // Cells that don't have their new width yet must not widen the page.
         ...(rects !== wanted && { overflowX: "clip" }),
-        ...(autoSize && { blockSize: heightOf(layoutBottom(layout), shape) }),
+        ...(autoSize && { blockSize: gridHeight(layoutBottom(layout), shape) }),
       }}
       {...(isDroppable && dropping.handlers)}
     >
@@ -96,7 +96,7 @@ export function DashboardGridLayout(settings: GridSettings) {
           </GridLayoutItem>
         );
       })}
-      {layout.some((item) => isDraggable(item, settings)) && <Told text={told} />}
+      {layout.some((item) => isDraggable(item, settings)) && <MoveAnnouncement text={told} />}
       {heldItem && (gesture?.direction || !heldItem.absoluteLayout) && (
         <div
           className="embedded-grid-placeholder"
@@ -108,13 +108,13 @@ export function DashboardGridLayout(settings: GridSettings) {
 }
 
 /** Wait before the new position is announced, because the page may rearrange all cells at once. */
-const SETTLED_MS = 400;
+const ANNOUNCE_DELAY_MS = 400;
 
 /** Announces the new position of a cell to screen readers, when the user has moved it with keys. */
-function Told({ text }: { text: string }) {
+function MoveAnnouncement({ text }: { text: string }) {
   const [settled, settle] = useState(text);
   useEffect(() => {
-    const timer = setTimeout(() => settle(text), SETTLED_MS);
+    const timer = setTimeout(() => settle(text), ANNOUNCE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [text]);
   useEffect(() => {

@@ -10,7 +10,7 @@ import { classNames } from "../ui/classNames.ts";
 import type { PixelRect } from "./layout/geometry.ts";
 import type { Direction } from "./layout/layoutItems.ts";
 import type { CellElement } from "./settings.ts";
-import type { PressCell, PushCell } from "./useArrangement.ts";
+import type { HandleCellKey, PressCell } from "./useEditableLayout.ts";
 
 type Props = PixelRect & {
   /** Whether the layout contains the cell. If not, the cell is hidden, but its elements stay in the page. */
@@ -29,7 +29,7 @@ type Props = PixelRect & {
   resizeHandle: ReactNode;
   gesture: "drag" | "resize" | undefined;
   onPress: PressCell;
-  onPush: PushCell;
+  onPush: HandleCellKey;
   children: CellElement;
 };
 

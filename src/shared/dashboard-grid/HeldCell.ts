@@ -1,4 +1,4 @@
-import { findPointer, scaleOf } from "../ui/scaleOf.ts";
+import { getPointerPosition, scaleOf } from "../ui/scaleOf.ts";
 import { pixelRectOf } from "./layout/geometry.ts";
 import { followPointer, type Gesture, type GestureLimits, type Point } from "./layout/gestures.ts";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -10,8 +10,8 @@ export interface LiveGrid {
   readonly settings: GridSettings;
   readonly layout: GridItems;
   /** Draws the current gesture. Undefined means that there is none. */
-  readonly show: (gesture: Gesture | undefined) => void;
-  readonly keep: (layout: GridItems) => void;
+  readonly setGesture: (gesture: Gesture | undefined) => void;
+  readonly setLayout: (layout: GridItems) => void;
 }
 
 /** Starts to hold a cell. Returns undefined if another finger is already holding one. */
@@ -26,11 +26,11 @@ interface Grip {
 
 /** A cell that the user drags or resizes. Calls the callbacks of the grid for each step. */
 export class HeldCell {
-  readonly #look: () => LiveGrid;
+  readonly #getGrid: () => LiveGrid;
   readonly #node: HTMLElement;
   readonly #origin: Point;
   /** The layout before the gesture. */
-  #before: GridItems;
+  #layoutBefore: GridItems;
   #gesture: Gesture;
   #event: MouseEvent;
   #hasMoved = false;
@@ -45,13 +45,13 @@ export class HeldCell {
   ) {
     const grid = look();
     const rect = pixelRectOf(item, shapeOf(grid.settings));
-    this.#look = look;
+    this.#getGrid = look;
     this.#node = node;
     this.#event = event;
-    this.#before = grid.layout;
+    this.#layoutBefore = grid.layout;
     this.#gesture = { oldItem: item, direction, layout: grid.layout, rect };
-    this.#origin = from ?? pointIn(grid, event);
-    this.#tell("Start");
+    this.#origin = from ?? pointerPositionIn(grid, event);
+    this.#callListener("Start");
   }
 
   /** Aborts when the gesture has ended. The grid may end it before the user does. */
@@ -59,13 +59,13 @@ export class HeldCell {
     return this.#end.signal;
   }
 
-  get isOver(): boolean {
+  get hasEnded(): boolean {
     return this.ended.aborted;
   }
 
   /** Whether the cell was removed from the page during the gesture. */
-  get isGone(): boolean {
-    return !this.isOver && !this.#node.isConnected;
+  get isRemoved(): boolean {
+    return !this.hasEnded && !this.#node.isConnected;
   }
 
   /** The layout with the changes of this gesture. */
@@ -74,16 +74,16 @@ export class HeldCell {
   }
 
   follow(event: MouseEvent): void {
-    if (this.isOver) return;
-    const grid = this.#look();
-    if (!this.#hasMoved) this.#takeNewPlaces(grid.layout);
+    if (this.hasEnded) return;
+    const grid = this.#getGrid();
+    if (!this.#hasMoved) this.#takeCurrentLayout(grid.layout);
     this.#hasMoved = true;
     this.#event = event;
-    const { x, y } = pointIn(grid, event);
+    const { x, y } = pointerPositionIn(grid, event);
     const distance = { x: x - this.#origin.x, y: y - this.#origin.y };
     this.#gesture = followPointer(this.#gesture, distance, limitsOf(grid, this.#gesture.oldItem));
-    this.#tell("");
-    grid.show(this.#gesture);
+    this.#callListener("");
+    grid.setGesture(this.#gesture);
   }
 
   /** Ends the gesture. The cell stays at its new position. */
@@ -94,33 +94,33 @@ export class HeldCell {
 
   /** Ends the gesture, and restores the previous layout. */
   putBack(): void {
-    this.#gesture = { ...this.#gesture, layout: this.#before };
+    this.#gesture = { ...this.#gesture, layout: this.#layoutBefore };
     this.#finish();
   }
 
   /** Uses the current layout, which may have changed since the press. */
-  #takeNewPlaces(layout: GridItems): void {
+  #takeCurrentLayout(layout: GridItems): void {
     const oldItem = layout.find(({ i }) => i === this.#gesture.oldItem.i) ?? this.#gesture.oldItem;
-    this.#before = layout;
+    this.#layoutBefore = layout;
     this.#gesture = { ...this.#gesture, oldItem, layout };
   }
 
   #finish(): void {
-    if (this.isOver) return;
+    if (this.hasEnded) return;
     this.#end.abort();
-    const { keep, show } = this.#look();
-    if (this.#hasMoved) keep(this.#gesture.layout);
-    show(undefined);
+    const { setLayout, setGesture } = this.#getGrid();
+    if (this.#hasMoved) setLayout(this.#gesture.layout);
+    setGesture(undefined);
     // A press on a cell without a movement is a tap. A press on a handle always counts as resizing.
-    if (this.#hasMoved || this.#gesture.direction) this.#tell("Stop");
+    if (this.#hasMoved || this.#gesture.direction) this.#callListener("Stop");
   }
 
-  #tell(phase: "Start" | "" | "Stop"): void {
+  #callListener(phase: "Start" | "" | "Stop"): void {
     const { layout, oldItem, direction } = this.#gesture;
     // The cell may have been removed during the gesture.
     const item = this.#node.isConnected ? layout.find(({ i }) => i === oldItem.i) : undefined;
     const placeholder = phase === "" && item ? placeholderOf(item, direction) : undefined;
-    const tell = this.#look().settings[`on${direction ? "Resize" : "Drag"}${phase}`];
+    const tell = this.#getGrid().settings[`on${direction ? "Resize" : "Drag"}${phase}`];
     tell?.(layout, oldItem, item, placeholder, this.#event, this.#node);
   }
 }
@@ -129,10 +129,10 @@ export class HeldCell {
  * Returns the position of the pointer in the grid, not in the window, because the page may scroll during the
  * gesture.
  */
-export function pointIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
+export function pointerPositionIn({ element, settings }: LiveGrid, event: MouseEvent): Point {
   const { left, top } = element.getBoundingClientRect();
   const { transformScale = scaleOf(element) } = settings;
-  const [x, y] = findPointer(event, element);
+  const [x, y] = getPointerPosition(event, element);
   return { x: (x - left) / transformScale, y: (y - top) / transformScale };
 }
 

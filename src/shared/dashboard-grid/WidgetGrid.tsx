@@ -1,6 +1,6 @@
 import { type CSSProperties, useMemo, useRef } from "react";
 import { classNames } from "../ui/classNames.ts";
-import { findPointer } from "../ui/scaleOf.ts";
+import { getPointerPosition } from "../ui/scaleOf.ts";
 import type { BreakpointConfig } from "./breakpoints.ts";
 import { DashboardGridLayout } from "./DashboardGridLayout.tsx";
 import type { Direction, GridItems, LayoutItem } from "./layout/layoutItems.ts";
@@ -72,7 +72,7 @@ export function WidgetGrid(props: Props) {
   const grab = useRef({ x: 0, y: 0 });
   const press: GestureCallback = (_layout, _old, _item, _place, event, node) => {
     const { left, top } = node.getBoundingClientRect();
-    const [x, y] = findPointer(event, node);
+    const [x, y] = getPointerPosition(event, node);
     grab.current = { x: x - left, y: y - top };
   };
   const step: GestureCallback = (_layout, _old, item, _place, event, node) => {

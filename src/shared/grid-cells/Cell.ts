@@ -1,5 +1,5 @@
 import type { CellLook, PaneColumn } from "./CellTable.ts";
-import { NO_STATES, type RowStates, tellStates } from "./rowStates.ts";
+import { NO_STATES, type RowStates, setAriaStates } from "./rowStates.ts";
 
 /**
  * An element that is reused for different cells of a table. It only changes what differs between them.
@@ -14,7 +14,7 @@ export class Cell<Look extends CellLook = CellLook> {
   #column: PaneColumn | undefined;
   #states = NO_STATES;
   /** The index of the column in the table, or -1 if the cell is empty. */
-  position = -1;
+  columnIndex = -1;
 
   constructor() {
     this.element.append(this.text);
@@ -29,17 +29,17 @@ export class Cell<Look extends CellLook = CellLook> {
    * Adds the states of the row to its header cell. The arrow keys lead from cell to cell, so screen readers
    * never announce the row itself.
    */
-  tellRow(states: RowStates): void {
-    tellStates(this.element, states, this.#states);
+  setRowStates(states: RowStates): void {
+    setAriaStates(this.element, states, this.#states);
     this.#states = states;
   }
 
   clear(): void {
-    this.position = -1;
+    this.columnIndex = -1;
     if (!this.#column) return;
-    this.tellRow(NO_STATES);
+    this.setRowStates(NO_STATES);
     this.drawParts(undefined);
-    this.#draw(this.#column, NOTHING);
+    this.#draw(this.#column, EMPTY_LOOK);
     // Otherwise, screen readers would count the empty cell.
     this.element.role = "none";
     this.#column = undefined;
@@ -69,4 +69,4 @@ export class Cell<Look extends CellLook = CellLook> {
   }
 }
 
-const NOTHING: CellLook = { text: "", className: "", style: "" };
+const EMPTY_LOOK: CellLook = { text: "", className: "", style: "" };

@@ -2,7 +2,7 @@ import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
 import { RowElement } from "./RowElement.ts";
 
 /** The visible part of a pane, in pixels from the corner of the pane. */
-export interface View {
+export interface Viewport {
   readonly top: number;
   readonly left: number;
   readonly width: number;
@@ -20,16 +20,16 @@ export interface FoundCell<Row, Column, Look> {
   readonly cell: HTMLElement;
 }
 
-export interface Range {
+export interface IndexRange {
   readonly first: number;
   readonly end: number;
 }
 
-const NONE: Range = { first: 0, end: 0 };
+const EMPTY_RANGE: IndexRange = { first: 0, end: 0 };
 /**
  * Rows are added and removed in groups of this size. Therefore, most frames of a slow scroll need no drawing.
  */
-const STEP = 4;
+const ROW_BATCH = 4;
 /** How many rows and pixels are drawn in advance on each side of the view. */
 const ROWS_AHEAD = 8;
 const WIDTH_AHEAD = 120;
@@ -45,8 +45,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   #rows: RowElement<Row, Column, Look>[] = [];
   #rowCount = 0;
   #cellCount = 0;
-  #rowRange = NONE;
-  #columnRange = NONE;
+  #rowRange = EMPTY_RANGE;
+  #columnRange = EMPTY_RANGE;
   #left = 0;
   #top = 0;
 
@@ -58,17 +58,17 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /** Draws another table, or the same one after a change. */
-  show(table: CellTable<Row, Column, Look>, view: View): void {
+  show(table: CellTable<Row, Column, Look>, view: Viewport): void {
     this.#table = table;
-    this.#makeRoom(table, view);
+    this.#resizePool(table, view);
     for (const row of this.#rows) if (row) row.index = -1;
-    this.#rowRange = NONE;
-    this.#columnRange = NONE;
+    this.#rowRange = EMPTY_RANGE;
+    this.#columnRange = EMPTY_RANGE;
     this.drawInView(view);
-    this.#dropUnused();
+    this.#removeUnusedRows();
   }
 
-  resize(view: View): void {
+  resize(view: Viewport): void {
     if (this.#table) this.show(this.#table, view);
   }
 
@@ -77,7 +77,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * only the visible rows are drawn at first, and the others at the next step, or when the scrolling has
    * ended (`isResting`).
    */
-  drawInView(view: View, isResting = false): void {
+  drawInView(view: Viewport, isResting = false): void {
     const table = this.#table;
     if (!table) return;
     // During fast scrolling, columns that are drawn in advance would be skipped before the user sees them.
@@ -85,29 +85,29 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     const isFall = Math.abs(view.top - this.#top) > ROWS_AHEAD * table.rowHeight;
     this.#left = view.left;
     this.#top = view.top;
-    const columns = findColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
-    const isWaiting = !isResting && (isFall || !isSame(columns, this.#columnRange));
-    const rows = findRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
-    if (!isSame(rows, this.#rowRange) || !isSame(columns, this.#columnRange)) {
+    const columns = findVisibleColumns(view, table.columns, isLeap ? 0 : WIDTH_AHEAD);
+    const isWaiting = !isResting && (isFall || !isSameRange(columns, this.#columnRange));
+    const rows = findVisibleRows(view, table, isWaiting ? 0 : ROWS_AHEAD);
+    if (!isSameRange(rows, this.#rowRange) || !isSameRange(columns, this.#columnRange)) {
       this.#rowRange = rows;
       this.#columnRange = columns;
       for (let index = rows.first; index < rows.end; index++) {
-        this.#rowFor(index, table).show(index, table, columns);
+        this.#getOrCreateRow(index, table).show(index, table, columns);
       }
     }
-    if (isResting) this.#hidePassed();
+    if (isResting) this.#hideOffscreenCells();
   }
 
   /**
    * Removes what has scrolled out of view, so that screen readers find the same columns in all rows, and all
    * rows in their order.
    */
-  #hidePassed(): void {
-    const shown = new Set(this.listRows());
+  #hideOffscreenCells(): void {
+    const shown = new Set(this.listDrawnRows());
     for (const row of this.#rows) {
       if (!row) continue;
-      if (shown.has(row)) row.clearBeside(this.#columnRange);
-      else row.setHidden(true);
+      if (shown.has(row)) row.clearCellsOutside(this.#columnRange);
+      else row.setAriaHidden(true);
     }
   }
 
@@ -117,35 +117,38 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /** Whether the cells of this column are drawn. This is the same for all rows. */
-  hasColumn(position: number): boolean {
+  isColumnDrawn(position: number): boolean {
     const { first, end } = this.#columnRange;
     return first <= position && position < end;
   }
 
   /** Returns the cells of a row from left to right. Empty if the row is out of view. */
-  cellsOf(index: number): readonly Element[] {
+  listCellsInRow(index: number): readonly Element[] {
     return (this.rowAt(index)?.listCells() ?? []).map(({ element }) => element);
   }
 
   /** Finds the row and the cell to which an element belongs. */
-  find(target: Element): FoundCell<Row, Column, Look> | undefined {
+  findCell(target: Element): FoundCell<Row, Column, Look> | undefined {
     const element = this.#rows.find((each) => each?.element.contains(target));
     const row = element && this.#table?.rows[element.index];
     if (row === undefined || !element) return undefined;
-    const cell = element.cellWith(target);
-    const column = this.#table?.columns[cell?.position ?? -1];
+    const cell = element.cellContaining(target);
+    const column = this.#table?.columns[cell?.columnIndex ?? -1];
     const look = column && this.#table?.describeCell(row, column);
     return { row, index: element.index, column, look, cell: cell?.element ?? element.element };
   }
 
   /** Returns the drawn rows from top to bottom. Their elements may have another order. */
-  listRows(): readonly RowElement<Row, Column, Look>[] {
+  listDrawnRows(): readonly RowElement<Row, Column, Look>[] {
     const { first, end } = this.#rowRange;
     const rows = Array.from({ length: end - first }, (_, offset) => this.rowAt(first + offset));
     return rows.filter((row) => row !== undefined);
   }
 
-  #rowFor(index: number, table: CellTable<Row, Column, Look>): RowElement<Row, Column, Look> {
+  #getOrCreateRow(
+    index: number,
+    table: CellTable<Row, Column, Look>,
+  ): RowElement<Row, Column, Look> {
     const place = index % this.#rowCount;
     const known = this.#rows[place];
     if (known) return known;
@@ -159,9 +162,9 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * Removes all elements if another number of them is needed, because the number decides which element draws
    * which row.
    */
-  #makeRoom({ columns, rowHeight }: CellTable<Row, Column, Look>, view: View): void {
-    const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + STEP);
-    const cellCount = Math.max(1, countColumns(columns, view.width + 2 * WIDTH_AHEAD));
+  #resizePool({ columns, rowHeight }: CellTable<Row, Column, Look>, view: Viewport): void {
+    const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + ROW_BATCH);
+    const cellCount = Math.max(1, maxColumnsInView(columns, view.width + 2 * WIDTH_AHEAD));
     if (rowCount === this.#rowCount && cellCount === this.#cellCount) return;
     this.#rowCount = rowCount;
     this.#cellCount = cellCount;
@@ -169,7 +172,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     this.element.replaceChildren();
   }
 
-  #dropUnused(): void {
+  #removeUnusedRows(): void {
     this.#rows.forEach((row, place) => {
       if (row.index >= 0) return;
       row.element.remove();
@@ -178,42 +181,46 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 }
 
-function findRows(
-  { top, height }: View,
+function findVisibleRows(
+  { top, height }: Viewport,
   { rows: { length: count }, rowHeight }: Pick<CellTable, "rows" | "rowHeight">,
   ahead: number,
-): Range {
-  const first = Math.floor(top / rowHeight / STEP) * STEP - ahead;
-  const end = Math.ceil((top + height) / rowHeight / STEP) * STEP + ahead;
+): IndexRange {
+  const first = Math.floor(top / rowHeight / ROW_BATCH) * ROW_BATCH - ahead;
+  const end = Math.ceil((top + height) / rowHeight / ROW_BATCH) * ROW_BATCH + ahead;
   return { first: Math.max(0, Math.min(first, count)), end: Math.max(0, Math.min(end, count)) };
 }
 
-function findColumns({ left, width }: View, columns: readonly PaneColumn[], ahead: number): Range {
+function findVisibleColumns(
+  { left, width }: Viewport,
+  columns: readonly PaneColumn[],
+  ahead: number,
+): IndexRange {
   const from = left - ahead;
   const to = left + width + ahead;
   let first = 0;
-  while (first < columns.length && endOf(columns[first]) <= from) first++;
+  while (first < columns.length && rightEdgeOf(columns[first]) <= from) first++;
   let end = first;
   while (end < columns.length && (columns[end]?.left ?? 0) < to) end++;
   return { first, end };
 }
 
 /** Returns how many columns can be visible at once in this width. */
-function countColumns(columns: readonly PaneColumn[], width: number): number {
+function maxColumnsInView(columns: readonly PaneColumn[], width: number): number {
   let most = 0;
   let first = 0;
   columns.forEach(({ left }, position) => {
-    while (endOf(columns[first]) <= left - width) first++;
+    while (rightEdgeOf(columns[first]) <= left - width) first++;
     most = Math.max(most, position - first + 1);
   });
   return most;
 }
 
-function endOf(column: PaneColumn | undefined): number {
+function rightEdgeOf(column: PaneColumn | undefined): number {
   return column ? column.left + column.width : Number.POSITIVE_INFINITY;
 }
 
-function isSame(one: Range, other: Range): boolean {
+function isSameRange(one: IndexRange, other: IndexRange): boolean {
   return one.first === other.first && one.end === other.end;
 }
 
@@ -221,7 +228,7 @@ function isSame(one: Range, other: Range): boolean {
  * Returns how far something is outside of the visible part. Negative if it is before this part, and 0 if it
  * is visible.
  */
-export function distanceTo(
+export function distanceOutsideView(
   start: number,
   length: number,
   seenStart: number,

@@ -1,13 +1,13 @@
-import { CellOrder } from "./CellOrder.ts";
-import { CellPane, distanceTo, type FoundCell, type View } from "./CellPane.ts";
+import { AriaCellOrder } from "./AriaCellOrder.ts";
+import { CellPane, distanceOutsideView, type FoundCell, type Viewport } from "./CellPane.ts";
 import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
 
-export interface Position {
+export interface ScrollPosition {
   readonly scrollLeft: number;
   readonly scrollTop: number;
 }
 
-type Size = Pick<View, "width" | "height">;
+type Size = Pick<Viewport, "width" | "height">;
 
 export interface PaneContent<Row, Column extends PaneColumn, Look extends CellLook> {
   readonly element: HTMLElement;
@@ -19,18 +19,18 @@ export interface ScrolledGrid<Name extends string> {
   /** The pane that scrolls in both directions. */
   readonly main: Name;
   /** Returns the visible part of each pane at this scroll position. */
-  makeViews(position: Position): Readonly<Record<Name, View>>;
+  calculateViewports(position: ScrollPosition): Readonly<Record<Name, Viewport>>;
   resize(size: Size): void;
   /** Called when other rows may have become visible. */
-  follow?(views: Readonly<Record<Name, View>>): void;
+  onViewportChange?(views: Readonly<Record<Name, Viewport>>): void;
   /** Called when scrolling has ended. The grid must then tell screen readers the order of its cells. */
-  onRest(): void;
+  onScrollEnd(): void;
 }
 
 /** Scrolling has ended when there was no scroll event for this time. */
-const REST_MS = 100;
+const SCROLL_END_MS = 100;
 /** The longer side of an A3 sheet, the largest that users print on. */
-const SHEET_PX = 1600;
+const PAPER_PX = 1600;
 
 /**
  * Draws and scrolls the cells of a grid. All panes are in one scrolling element, and the headers, names and
@@ -45,7 +45,7 @@ export class CellScroller<
 > {
   readonly #grid: ScrolledGrid<Name>;
   readonly #panes = new Map<Name, CellPane<Row, Column, Look>>();
-  readonly order: CellOrder;
+  readonly ariaOrder: AriaCellOrder;
   #table: CellTable<Row, Column, Look> | undefined;
   #restTimer: ReturnType<typeof setTimeout> | undefined;
   /** The scrolling element. Undefined while the grid is not on the page. */
@@ -54,12 +54,12 @@ export class CellScroller<
    * The position at the last scroll event. Reading it from the element at other times would force the browser
    * to calculate the layout.
    */
-  position: Position = { scrollLeft: 0, scrollTop: 0 };
+  position: ScrollPosition = { scrollLeft: 0, scrollTop: 0 };
   /**
    * How far the user has scrolled to the side. When a phone is turned, the wider screen may not scroll that
    * far. This position is restored when the phone is turned back.
    */
-  #aside = 0;
+  #wantedScrollLeft = 0;
   size: Size = { width: 0, height: 0 };
   #isResized = false;
   /**
@@ -71,7 +71,7 @@ export class CellScroller<
   /** The ids of all elements start with `id`. */
   constructor(grid: ScrolledGrid<Name>, id: string) {
     this.#grid = grid;
-    this.order = new CellOrder(id);
+    this.ariaOrder = new AriaCellOrder(id);
   }
 
   /** Follows the size and scroll position of this element until the returned function is called. */
@@ -81,11 +81,11 @@ export class CellScroller<
     const observer = new ResizeObserver(this.#measure);
     observer.observe(element);
     element.addEventListener("scroll", this.#onScroll, { passive: true });
-    addEventListener("beforeprint", this.#fillSheet);
-    addEventListener("afterprint", this.#leaveSheet);
+    addEventListener("beforeprint", this.#drawForPrint);
+    addEventListener("afterprint", this.#restoreAfterPrint);
     return () => {
-      removeEventListener("beforeprint", this.#fillSheet);
-      removeEventListener("afterprint", this.#leaveSheet);
+      removeEventListener("beforeprint", this.#drawForPrint);
+      removeEventListener("afterprint", this.#restoreAfterPrint);
       observer.disconnect();
       clearTimeout(this.#restTimer);
       element.removeEventListener("scroll", this.#onScroll);
@@ -107,19 +107,19 @@ export class CellScroller<
    * Called before printing. Paper may have room for more cells than the screen. If they were not drawn, they
    * would seem to be empty.
    */
-  readonly #fillSheet = (): void => {
-    const views = this.#makeViews();
-    const size = 2 * SHEET_PX;
+  readonly #drawForPrint = (): void => {
+    const views = this.#calculateViewports();
+    const size = 2 * PAPER_PX;
     for (const [name, pane] of this.#panes) {
       const { left, top } = views[name];
-      pane.resize({ left: left - SHEET_PX, top: top - SHEET_PX, width: size, height: size });
+      pane.resize({ left: left - PAPER_PX, top: top - PAPER_PX, width: size, height: size });
     }
     // Remove the mask that fades out figures at the edges of the screen. Paper has other edges.
     this.element?.style.removeProperty("-webkit-mask");
   };
 
-  readonly #leaveSheet = (): void => {
-    const views = this.#makeViews();
+  readonly #restoreAfterPrint = (): void => {
+    const views = this.#calculateViewports();
     for (const [name, pane] of this.#panes) pane.resize(views[name]);
     this.drawInView();
   };
@@ -127,29 +127,29 @@ export class CellScroller<
   /** Draws the current content of all panes. Forgets those without content. */
   show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
-    this.#followEnd();
-    if (this.#isResized && this.#aside > this.position.scrollLeft) {
-      this.scrollTo({ ...this.position, scrollLeft: this.#aside });
+    this.#syncPositionAtEnd();
+    if (this.#isResized && this.#wantedScrollLeft > this.position.scrollLeft) {
+      this.scrollTo({ ...this.position, scrollLeft: this.#wantedScrollLeft });
     }
     this.#isResized = false;
-    const views = this.#makeViews();
+    const views = this.#calculateViewports();
     for (const name of Object.keys(contents) as Name[]) {
       const content = contents[name];
-      if (content) this.#paneIn(name, content.element).show(content.table, views[name]);
+      if (content) this.#getOrCreatePane(name, content.element).show(content.table, views[name]);
       else this.#panes.delete(name);
     }
-    this.#grid.follow?.(views);
+    this.#grid.onViewportChange?.(views);
     this.onDrawn();
-    this.#waitForRest();
+    this.#waitForScrollEnd();
   }
 
   /** Draws what has scrolled into view. `isResting` says that the scrolling has ended. */
   drawInView(isResting = false): void {
-    const views = this.#makeViews();
+    const views = this.#calculateViewports();
     for (const [name, pane] of this.#panes) pane.drawInView(views[name], isResting);
-    this.#grid.follow?.(views);
-    if (isResting) this.#grid.onRest();
-    else this.#waitForRest();
+    this.#grid.onViewportChange?.(views);
+    if (isResting) this.#grid.onScrollEnd();
+    else this.#waitForScrollEnd();
     this.onDrawn();
   }
 
@@ -158,9 +158,9 @@ export class CellScroller<
   }
 
   /** Finds the cell to which an element belongs, and its pane. */
-  find(target: Element): (FoundCell<Row, Column, Look> & { readonly pane: Name }) | undefined {
+  findCell(target: Element): (FoundCell<Row, Column, Look> & { readonly pane: Name }) | undefined {
     for (const [name, pane] of this.#panes) {
-      const found = pane.find(target);
+      const found = pane.findCell(target);
       if (found) return { ...found, pane: name };
     }
     return undefined;
@@ -168,30 +168,32 @@ export class CellScroller<
 
   /** The number of rows of the main pane that are completely visible. */
   get rowsInView(): number {
-    return Math.floor(this.#makeViews()[this.#grid.main].height / (this.#table?.rowHeight ?? 1));
+    return Math.floor(
+      this.#calculateViewports()[this.#grid.main].height / (this.#table?.rowHeight ?? 1),
+    );
   }
 
   /** Scrolls just far enough to show this row and this column of the main pane. */
   reveal(row: number, column?: PaneColumn): void {
-    this.scrollTowards(row, column);
+    this.scrollToCell(row, column);
     this.drawInView();
   }
 
   /** Like `reveal`, but doesn't draw the cells. For a grid whose new content will be drawn next. */
-  scrollTowards(row: number, column?: PaneColumn): void {
+  scrollToCell(row: number, column?: PaneColumn): void {
     const { rows = [], rowHeight = 0 } = this.#table ?? {};
-    const { top, left, width, height } = this.#makeViews()[this.#grid.main];
+    const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
     const { scrollLeft, scrollTop } = this.position;
     const isRow = row >= 0 && row < rows.length;
-    const right = column ? distanceTo(column.left, column.width, left, width) : 0;
-    const down = isRow ? distanceTo(row * rowHeight, rowHeight, top, height) : 0;
+    const right = column ? distanceOutsideView(column.left, column.width, left, width) : 0;
+    const down = isRow ? distanceOutsideView(row * rowHeight, rowHeight, top, height) : 0;
     this.scrollTo({ scrollLeft: scrollLeft + right, scrollTop: scrollTop + down });
   }
 
   /** Doesn't draw the cells that become visible. */
-  scrollTo({ scrollLeft, scrollTop }: Position): void {
+  scrollTo({ scrollLeft, scrollTop }: ScrollPosition): void {
     const { scrollLeft: left, scrollTop: top } = this.position;
-    this.#aside = scrollLeft;
+    this.#wantedScrollLeft = scrollLeft;
     if (!this.element || (left === scrollLeft && top === scrollTop)) return;
     this.element.scrollTo(scrollLeft, scrollTop);
     this.#readPosition();
@@ -212,22 +214,22 @@ export class CellScroller<
     const { scrollLeft, scrollTop, scrollWidth, clientWidth } = this.element;
     this.position = { scrollLeft, scrollTop };
     const isAtEnd = scrollLeft + clientWidth >= scrollWidth - 1;
-    if (!isAtEnd || scrollLeft > this.#aside) this.#aside = scrollLeft;
+    if (!isAtEnd || scrollLeft > this.#wantedScrollLeft) this.#wantedScrollLeft = scrollLeft;
   }
 
   /** If the grid has become smaller, the browser may have changed the scroll position. Read it again. */
-  #followEnd(): void {
+  #syncPositionAtEnd(): void {
     const { rows = [], columns = [], rowHeight = 0 } = this.#table ?? {};
-    const { top, left, width, height } = this.#makeViews()[this.#grid.main];
+    const { top, left, width, height } = this.#calculateViewports()[this.#grid.main];
     const last = columns.at(-1);
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
     if (isPastRows || isPastColumns) this.#readPosition();
     // The columns have changed, so the user's earlier position no longer applies.
-    if (isPastColumns && !this.#isResized) this.#aside = this.position.scrollLeft;
+    if (isPastColumns && !this.#isResized) this.#wantedScrollLeft = this.position.scrollLeft;
   }
 
-  #waitForRest(): void {
+  #waitForScrollEnd(): void {
     clearTimeout(this.#restTimer);
     const timer = setTimeout(() => {
       // Draw right before the browser calculates the layout. Otherwise, the next scroll event would be
@@ -235,15 +237,15 @@ export class CellScroller<
       requestAnimationFrame(() => {
         if (timer === this.#restTimer && this.element) this.drawInView(true);
       });
-    }, REST_MS);
+    }, SCROLL_END_MS);
     this.#restTimer = timer;
   }
 
-  #makeViews(): Readonly<Record<Name, View>> {
-    return this.#grid.makeViews(this.position);
+  #calculateViewports(): Readonly<Record<Name, Viewport>> {
+    return this.#grid.calculateViewports(this.position);
   }
 
-  #paneIn(name: Name, element: HTMLElement): CellPane<Row, Column, Look> {
+  #getOrCreatePane(name: Name, element: HTMLElement): CellPane<Row, Column, Look> {
     const known = this.#panes.get(name);
     if (known?.element === element) return known;
     const pane = new CellPane<Row, Column, Look>(element);

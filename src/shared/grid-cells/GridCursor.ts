@@ -1,6 +1,13 @@
-import type { CellOrder } from "./CellOrder.ts";
-import { type Arrangement, FIRST, findMarked, keepMark, leadMark, markAt } from "./Mark.ts";
-import { type GridSize, moveReader, type Place } from "./moveByKey.ts";
+import type { AriaCellOrder } from "./AriaCellOrder.ts";
+import {
+  FIRST_CELL,
+  type GridOrder,
+  locateMark,
+  markAt,
+  moveMark,
+  updateMark,
+} from "./CellMark.ts";
+import { type GridSize, moveByKeyWithinGrid, type Place } from "./moveByKey.ts";
 
 export type KeyPress = Pick<
   KeyboardEvent,
@@ -8,7 +15,7 @@ export type KeyPress = Pick<
 >;
 
 /** A grid that can be controlled by the keyboard. */
-export interface KeyedGrid extends Arrangement {
+export interface KeyboardGrid extends GridOrder {
   elementAt(place: Place): Element | undefined;
   /**
    * Returns the position to which an element belongs. Its column is negative if the element belongs to none.
@@ -16,11 +23,11 @@ export interface KeyedGrid extends Arrangement {
   placeOf(target: Element): Place | undefined;
   reveal(place: Place): void;
   /** Does what the key does in this cell. Returns false if the key has no effect there. */
-  press(event: KeyPress, cell: Element | undefined): boolean;
+  handleKey(event: KeyPress, cell: Element | undefined): boolean;
 }
 
-interface Drawn {
-  readonly order: CellOrder;
+interface DrawnCells {
+  readonly ariaOrder: AriaCellOrder;
   readonly rowsInView: number;
   onDrawn: () => void;
 }
@@ -30,15 +37,15 @@ interface Drawn {
  * the current one.
  */
 export class GridCursor {
-  readonly #grid: KeyedGrid;
-  readonly #cells: Drawn;
+  readonly #grid: KeyboardGrid;
+  readonly #cells: DrawnCells;
   #scroller: HTMLElement | undefined;
   /** The cell from which the next key starts. */
-  marked = FIRST;
+  marked = FIRST_CELL;
   #current: Element | undefined;
   #hasFocus = false;
 
-  constructor(grid: KeyedGrid, cells: Drawn) {
+  constructor(grid: KeyboardGrid, cells: DrawnCells) {
     this.#grid = grid;
     this.#cells = cells;
   }
@@ -49,8 +56,8 @@ export class GridCursor {
    */
   attach(scroller: HTMLElement): () => void {
     this.#scroller = scroller;
-    this.#cells.onDrawn = this.#mark;
-    const showIfFramed = () => scroller.matches(":focus-visible") && this.#showKeys();
+    this.#cells.onDrawn = this.#updateCurrentCell;
+    const showIfFramed = () => scroller.matches(":focus-visible") && this.#showOutline();
     const follow = ({ type, target, relatedTarget }: FocusEvent) => {
       this.#hasFocus = type === "focusin";
       const isFromOutside = !(relatedTarget instanceof Node && scroller.contains(relatedTarget));
@@ -61,14 +68,14 @@ export class GridCursor {
       // The user has clicked an element within the grid. If it kept the focus, the grid would not get the
       // keys.
       if (this.#hasFocus && isPart) scroller.focus({ preventScroll: true });
-      else this.#mark();
+      else this.#updateCurrentCell();
     };
     const end = new AbortController();
     const { signal } = end;
     scroller.addEventListener("focusin", follow, { signal });
     scroller.addEventListener("focusout", follow, { signal });
     // Unlike `pointerdown`, this event is not fired when a finger only scrolls.
-    scroller.addEventListener("mousedown", this.#point, { signal });
+    scroller.addEventListener("mousedown", this.#onMouseDown, { signal });
     return () => end.abort();
   }
 
@@ -87,10 +94,10 @@ export class GridCursor {
    * cell.
    */
   leadTo(place: Place): void {
-    this.#showKeys();
-    this.marked = leadMark(place, this.#grid, this.marked);
+    this.#showOutline();
+    this.marked = moveMark(place, this.#grid, this.marked);
     this.#grid.reveal(place);
-    this.#mark();
+    this.#updateCurrentCell();
   }
 
   /**
@@ -108,23 +115,23 @@ export class GridCursor {
    * Call when other rows are about to load. If the user then returns to the grid, the cursor is in the first
    * row.
    */
-  goToTop(): void {
-    this.marked = { ...this.marked, row: FIRST.row };
+  goToFirstRow(): void {
+    this.marked = { ...this.marked, row: FIRST_CELL.row };
   }
 
   /** The next key starts from the cell that was clicked, even if the click has opened a menu. */
-  readonly #point = ({ target }: MouseEvent): void => {
+  readonly #onMouseDown = ({ target }: MouseEvent): void => {
     this.#scroller?.removeAttribute("data-keys");
     const place = target instanceof Element ? this.#grid.placeOf(target) : undefined;
     if (!place || place.column < 0) return;
     this.goTo(place);
-    this.#mark();
+    this.#updateCurrentCell();
   };
 
   readonly onKeyDown = (event: KeyPress): void => {
     if (event.metaKey) return;
-    this.#showKeys();
-    if (this.#grid.press(event, this.#current) || (!event.altKey && this.#move(event))) {
+    this.#showOutline();
+    if (this.#grid.handleKey(event, this.#current) || (!event.altKey && this.#moveByKey(event))) {
       event.preventDefault();
     }
   };
@@ -133,27 +140,27 @@ export class GridCursor {
    * Shows the outline of the current cell. `:focus-visible` is not enough, because browsers differ in when it
    * applies to a focused element.
    */
-  #showKeys(): void {
+  #showOutline(): void {
     this.#scroller?.setAttribute("data-keys", "");
   }
 
-  #move(event: KeyPress): boolean {
-    const place = moveReader(this.place, event, this.size);
+  #moveByKey(event: KeyPress): boolean {
+    const place = moveByKeyWithinGrid(this.place, event, this.size);
     if (place) this.leadTo(place);
     return place !== undefined;
   }
 
   /** The current position of the marked cell. */
   get place(): Place {
-    return findMarked(this.marked, this.#grid);
+    return locateMark(this.marked, this.#grid);
   }
 
-  readonly #mark = (): void => {
+  readonly #updateCurrentCell = (): void => {
     const scroller = this.#scroller;
     // As long as the user has not entered the grid, the cursor stays in the first row, even if that becomes
     // another one.
-    const isAwaited = !this.#hasFocus && this.marked.row === FIRST.row;
-    if (!isAwaited) this.marked = keepMark(this.marked, this.#grid);
+    const isAwaited = !this.#hasFocus && this.marked.row === FIRST_CELL.row;
+    if (!isAwaited) this.marked = updateMark(this.marked, this.#grid);
     const element = this.#hasFocus ? this.#grid.elementAt(this.place) : undefined;
     if (!scroller || element === this.#current) return;
     this.#current?.removeAttribute("data-current");
@@ -163,6 +170,6 @@ export class GridCursor {
     element.setAttribute("data-current", "");
     // The header of a column that has just scrolled into view may still be hidden from screen readers.
     element.removeAttribute("aria-hidden");
-    scroller.setAttribute("aria-activedescendant", this.#cells.order.idOf(element));
+    scroller.setAttribute("aria-activedescendant", this.#cells.ariaOrder.idOf(element));
   };
 }

@@ -1,7 +1,7 @@
 import type { Cell } from "./Cell.ts";
-import type { Range } from "./CellPane.ts";
+import type { IndexRange } from "./CellPane.ts";
 import type { CellLook, CellTable, PaneColumn, RowLook } from "./CellTable.ts";
-import { NO_STATES, tellStates } from "./rowStates.ts";
+import { NO_STATES, setAriaStates } from "./rowStates.ts";
 
 /** An element that is reused for different rows of a table. */
 export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
@@ -23,37 +23,37 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.element.role = isLent ? "none" : "row";
   }
 
-  show(index: number, table: CellTable<Row, Column, Look>, range: Range): void {
+  show(index: number, table: CellTable<Row, Column, Look>, range: IndexRange): void {
     const row = table.rows[index];
     if (row === undefined) return;
-    if (this.#isHidden) this.setHidden(false);
+    if (this.#isHidden) this.setAriaHidden(false);
     const { first, end } = range;
     const isNew = index !== this.index;
-    if (isNew) this.#place(index, row, table);
+    if (isNew) this.#drawRow(index, row, table);
     for (let position = first; position < end; position++) {
       const column = table.columns[position];
-      const cell = this.#cellFor(position, table);
-      if (!column || (!isNew && cell.position === position)) continue;
+      const cell = this.#getOrCreateCell(position, table);
+      if (!column || (!isNew && cell.columnIndex === position)) continue;
       const look = table.describeCell(row, column);
       if (look) cell.show(column, look);
-      cell.tellRow(column.isRowHeader ? this.#look : NO_STATES);
-      if (cell.position !== position) {
-        cell.position = position;
+      cell.setRowStates(column.isRowHeader ? this.#look : NO_STATES);
+      if (cell.columnIndex !== position) {
+        cell.columnIndex = position;
         cell.element.ariaColIndex = String(table.columnsBefore + position + 1);
       }
     }
-    if (isNew) this.clearBeside(range);
+    if (isNew) this.clearCellsOutside(range);
   }
 
   /** Empties the cells of columns outside of the range. */
-  clearBeside({ first, end }: Range): void {
+  clearCellsOutside({ first, end }: IndexRange): void {
     for (const cell of this.#cells) {
-      if (cell && (cell.position < first || cell.position >= end)) cell.clear();
+      if (cell && (cell.columnIndex < first || cell.columnIndex >= end)) cell.clear();
     }
   }
 
   /** Hides the row from screen readers, or shows it again. */
-  setHidden(isHidden: boolean): void {
+  setAriaHidden(isHidden: boolean): void {
     if (isHidden === this.#isHidden) return;
     this.#isHidden = isHidden;
     this.element.ariaHidden = isHidden ? "true" : null;
@@ -62,20 +62,20 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
   /** Returns the cell of a column, if it is drawn. */
   cellAt(position: number): Cell<Look> | undefined {
     const cell = this.#cells[position % this.#cellCount];
-    return cell?.position === position ? cell : undefined;
+    return cell?.columnIndex === position ? cell : undefined;
   }
 
-  cellWith(target: Element): Cell<Look> | undefined {
+  cellContaining(target: Element): Cell<Look> | undefined {
     return this.#cells.find((cell) => cell?.element.contains(target));
   }
 
   /** Returns the drawn cells from left to right. Their elements may have another order. */
   listCells(): readonly Cell<Look>[] {
-    const shown = this.#cells.filter((cell) => cell.position >= 0);
-    return shown.sort((one, other) => one.position - other.position);
+    const shown = this.#cells.filter((cell) => cell.columnIndex >= 0);
+    return shown.sort((one, other) => one.columnIndex - other.columnIndex);
   }
 
-  #place(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
+  #drawRow(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
     this.index = index;
     this.element.style.top = `${index * table.rowHeight}px`;
     const look = table.describeRow(row, table.rows[index - 1]);
@@ -86,10 +86,10 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     const { level } = look;
     this.element.ariaRowIndex = String(table.rowsBefore + index + 1);
     if (level !== known.level) this.element.ariaLevel = level ? String(level) : null;
-    tellStates(this.element, look, known);
+    setAriaStates(this.element, look, known);
   }
 
-  #cellFor(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {
+  #getOrCreateCell(position: number, table: CellTable<Row, Column, Look>): Cell<Look> {
     const place = position % this.#cellCount;
     const known = this.#cells[place];
     if (known) return known;

@@ -49,7 +49,7 @@ export function moveByKey(
 }
 
 /** Like `moveByKey`, but always leads to a cell. */
-export function moveReader(
+export function moveByKeyWithinGrid(
   from: Place,
   key: Parameters<typeof moveByKey>[1],
   { rowCount, columnCount, rowsInView }: GridSize,

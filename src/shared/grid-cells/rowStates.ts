@@ -9,15 +9,15 @@ export const NO_STATES: RowStates = { isSelected: false };
  * checkbox belongs to a row. Therefore, checked rows count as selected, and the selected row counts as the
  * current one.
  */
-export function tellStates(element: Element, states: RowStates, known: RowStates): void {
+export function setAriaStates(element: Element, states: RowStates, known: RowStates): void {
   const { isSelected, isExpanded, isChecked } = states;
-  if (isExpanded !== known.isExpanded) element.ariaExpanded = write(isExpanded);
+  if (isExpanded !== known.isExpanded) element.ariaExpanded = toAriaValue(isExpanded);
   if (isSelected === known.isSelected && isChecked === known.isChecked) return;
   const hasBox = isChecked !== undefined;
-  element.ariaSelected = write(hasBox ? isChecked : isSelected || undefined);
-  element.ariaCurrent = write((hasBox && isSelected) || undefined);
+  element.ariaSelected = toAriaValue(hasBox ? isChecked : isSelected || undefined);
+  element.ariaCurrent = toAriaValue((hasBox && isSelected) || undefined);
 }
 
-function write(state: boolean | undefined): string | null {
+function toAriaValue(state: boolean | undefined): string | null {
   return state === undefined ? null : String(state);
 }

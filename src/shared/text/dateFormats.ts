@@ -25,53 +25,53 @@ export function dateFormatsOf(language: string): DateFormats {
 
 const MINUTE_MS = 60_000;
 
-const two = (value: number) => String(value).padStart(2, "0");
+const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 /** Created only once, because browsers need far more time to create these objects than to use them. */
-const nameOf = {
+const nameFormats = {
   month: new Intl.DateTimeFormat("en-US", { month: "long", timeZone: "UTC" }),
   shortMonth: new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" }),
   shortDay: new Intl.DateTimeFormat("en-US", { weekday: "short", timeZone: "UTC" }),
 };
 
-const parts: Readonly<Record<string, (date: Date) => string>> = {
-  d: (date) => two(date.getUTCDate()),
+const formatters: Readonly<Record<string, (date: Date) => string>> = {
+  d: (date) => twoDigits(date.getUTCDate()),
   j: (date) => String(date.getUTCDate()),
-  m: (date) => two(date.getUTCMonth() + 1),
+  m: (date) => twoDigits(date.getUTCMonth() + 1),
   n: (date) => String(date.getUTCMonth() + 1),
   // The names of months and days are English in all languages.
-  F: (date) => nameOf.month.format(date),
-  M: (date) => nameOf.shortMonth.format(date),
-  D: (date) => nameOf.shortDay.format(date),
+  F: (date) => nameFormats.month.format(date),
+  M: (date) => nameFormats.shortMonth.format(date),
+  D: (date) => nameFormats.shortDay.format(date),
   Y: (date) => String(date.getUTCFullYear()).padStart(4, "0"),
   G: (date) => String(date.getUTCHours()),
-  H: (date) => two(date.getUTCHours()),
+  H: (date) => twoDigits(date.getUTCHours()),
   g: (date) => String(date.getUTCHours() % 12 || 12),
-  i: (date) => two(date.getUTCMinutes()),
-  s: (date) => two(date.getUTCSeconds()),
+  i: (date) => twoDigits(date.getUTCMinutes()),
+  s: (date) => twoDigits(date.getUTCSeconds()),
   A: (date) => (date.getUTCHours() < 12 ? "AM" : "PM"),
 };
 
 /** The format in which servers write the dates of figures. */
-const USUAL = "j M Y";
+const DEFAULT_FORMAT = "j M Y";
 
-export function formatMoment(date: Date): string {
-  return formatDate(date, `${USUAL} G:i`);
+export function formatDateTime(date: Date): string {
+  return formatDate(date, `${DEFAULT_FORMAT} G:i`);
 }
 
-export function formatDay(day: Day, format = USUAL): string {
-  return day && formatWorldTime(new Date(`${day}T00:00:00Z`), format);
+export function formatDay(day: Day, format = DEFAULT_FORMAT): string {
+  return day && formatUtc(new Date(`${day}T00:00:00Z`), format);
 }
 
 /** Formats a local time. After a backslash, a letter is written as it is. */
 export function formatDate(date: Date, format: string): string {
-  return formatWorldTime(new Date(date.getTime() - date.getTimezoneOffset() * MINUTE_MS), format);
+  return formatUtc(new Date(date.getTime() - date.getTimezoneOffset() * MINUTE_MS), format);
 }
 
 /** Formats the UTC time of a date, which no time zone or daylight saving time changes. */
-export function formatWorldTime(date: Date, format: string): string {
+export function formatUtc(date: Date, format: string): string {
   return format.replace(
     /\\(.)|([DdjmnMFYGHgisA])/g,
-    (_, literal?: string, code = "") => literal ?? parts[code]?.(date) ?? "",
+    (_, literal?: string, code = "") => literal ?? formatters[code]?.(date) ?? "",
   );
 }

@@ -1,12 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { isTextOf } from "./comparedTexts.ts";
-import {
-  dateFormatsOf,
-  formatDate,
-  formatDay,
-  formatMoment,
-  formatWorldTime,
-} from "./dateFormats.ts";
+import { dateFormatsOf, formatDate, formatDateTime, formatDay, formatUtc } from "./dateFormats.ts";
+import { isTranslationOf } from "./serverTexts.ts";
 import { format, languageOptions, loadTexts } from "./texts.ts";
 
 const english = await loadTexts("english");
@@ -30,11 +24,11 @@ describe("texts compared with the server's", () => {
 
   test.each(languages)("are recognised in %s", async (language) => {
     const texts = await loadTexts(language);
-    expect(keys.filter((key) => !isTextOf(key, texts[key]))).toEqual([]);
+    expect(keys.filter((key) => !isTranslationOf(key, texts[key]))).toEqual([]);
   });
 
   test.each([undefined, null, "", "more", "MORE..."])("%j is none of them", (value) => {
-    expect(isTextOf("MORE_MEMBERS", value)).toBe(false);
+    expect(isTranslationOf("MORE_MEMBERS", value)).toBe(false);
   });
 });
 
@@ -62,7 +56,7 @@ test.each([
 test("days and moments", () => {
   expect(formatDay("2024-03-09", "m/d/Y")).toBe("03/09/2024");
   expect(formatDay("", "m/d/Y")).toBe("");
-  expect(formatMoment(new Date(2026, 11, 5, 8, 3))).toBe("5 Dec 2026 8:03");
+  expect(formatDateTime(new Date(2026, 11, 5, 8, 3))).toBe("5 Dec 2026 8:03");
 });
 
 test.each([
@@ -76,6 +70,6 @@ test.each([
 test("world time has hours that summer time skips elsewhere", () => {
   vi.stubEnv("TZ", "Europe/Berlin");
   onTestFinished(() => void vi.unstubAllEnvs());
-  expect(formatWorldTime(new Date("2026-03-29T02:30:00Z"), "M j G:i")).toBe("Mar 29 2:30");
+  expect(formatUtc(new Date("2026-03-29T02:30:00Z"), "M j G:i")).toBe("Mar 29 2:30");
   expect(formatDate(new Date(2026, 2, 29, 3, 30), "M j G:i")).toBe("Mar 29 3:30");
 });

@@ -1,13 +1,13 @@
 import { observeFields } from "../core/observeFields.ts";
 
-interface Hold {
+interface Blocker {
   readonly text: string;
   readonly onCancel: (() => void) | undefined;
 }
 
 /** Blocks the screen while the user must wait. */
 export class LoadMask {
-  holds: readonly Hold[] = [];
+  blockers: readonly Blocker[] = [];
 
   constructor() {
     observeFields(this);
@@ -16,14 +16,14 @@ export class LoadMask {
   /** Blocks input until the returned function is called. With `onCancel`, the user can cancel the wait. */
   show(text = "", onCancel?: () => void): () => void {
     const hold = { text, onCancel };
-    this.holds = [...this.holds, hold];
+    this.blockers = [...this.blockers, hold];
     return () => {
-      this.holds = this.holds.filter((other) => other !== hold);
+      this.blockers = this.blockers.filter((other) => other !== hold);
     };
   }
 
   /** Blocks input until the promise settles. */
-  async until<Result>(done: Promise<Result>, text: string): Promise<Result> {
+  async showUntil<Result>(done: Promise<Result>, text: string): Promise<Result> {
     const release = this.show(text);
     try {
       return await done;
@@ -36,7 +36,7 @@ export class LoadMask {
    * Blocks input until the work is done. If the user cancels, the signal aborts, and this returns undefined
    * at once.
    */
-  async during<Result>(
+  async runCancellable<Result>(
     work: (givenUp: AbortSignal) => Promise<Result>,
     text: string,
   ): Promise<Result | undefined> {
@@ -50,12 +50,12 @@ export class LoadMask {
   }
 
   get isBlocking(): boolean {
-    return this.holds.length > 0;
+    return this.blockers.length > 0;
   }
 
   /** Cancels everything that the user can cancel. Undefined if there is nothing. */
   get cancel(): (() => void) | undefined {
-    const given = this.holds.flatMap(({ onCancel = [] }) => onCancel);
+    const given = this.blockers.flatMap(({ onCancel = [] }) => onCancel);
     if (given.length === 0) return undefined;
     return () => {
       for (const giveUp of given) giveUp();
@@ -64,6 +64,6 @@ export class LoadMask {
 
   /** The latest text that is not empty. */
   get text(): string {
-    return this.holds.findLast((hold) => hold.text)?.text ?? "";
+    return this.blockers.findLast((hold) => hold.text)?.text ?? "";
   }
 }

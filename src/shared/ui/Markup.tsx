@@ -1,9 +1,14 @@
 import { createElement, Fragment, type ReactNode } from "react";
 import { isSafeLink, toUrl } from "../core/links.ts";
 import { classNames } from "./classNames.ts";
-import { Picture } from "./Picture.tsx";
-import { keepPlainBrackets } from "./plainBrackets.ts";
-import { hasColours, type Look, lookOf, lookOfPicture } from "./writtenLook.ts";
+import { escapePlainBrackets } from "./plainBrackets.ts";
+import { RemoteImage } from "./RemoteImage.tsx";
+import {
+  getImageAttributes,
+  getSafeAttributes,
+  hasColours,
+  type SafeAttributes,
+} from "./writtenLook.ts";
 import "./rich-text.css";
 
 const MESSAGE_TAGS = ["a", "b", "br", "em", "i", "li", "ol", "p", "strong", "ul"];
@@ -43,7 +48,7 @@ const PLAIN_BRACKET = new RegExp(
 );
 
 /** Matches "&" in an address that a user has typed. Otherwise, "&region=" would be shown as "®ion=". */
-const ADDRESS_SIGN = /&(?=\w+=)/g;
+const ADDRESS_AMPERSAND = /&(?=\w+=)/g;
 
 type Props = {
   text: string;
@@ -60,7 +65,7 @@ type Props = {
  */
 export function Markup({ text, richTextBase }: Props) {
   if (richTextBase !== undefined) {
-    const content = parse(keepPlainBrackets(text));
+    const content = parse(escapePlainBrackets(text));
     return (
       <div className={classNames("rich-text", hasColours(content) && "paper")}>
         {drawAll(content, `${richTextBase}/`)}
@@ -71,7 +76,7 @@ export function Markup({ text, richTextBase }: Props) {
 }
 
 function parse(text: string): Element {
-  const markup = text.replace(ADDRESS_SIGN, "&amp;");
+  const markup = text.replace(ADDRESS_AMPERSAND, "&amp;");
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
@@ -87,13 +92,18 @@ function draw(node: Node, base?: string): ReactNode {
   if (node.localName === "br" || node.localName === "hr") return createElement(node.localName);
   if (node.localName === "img") return base === undefined ? null : drawImage(node, base);
   const content = drawAll(node, base);
-  const look = base === undefined ? {} : lookOf(node);
+  const look = base === undefined ? {} : getSafeAttributes(node);
   if (node.localName === "a") return drawLink(node, look, content, base);
   if (!RICH_TEXT_TAGS.has(node.localName)) return content;
   return createElement(node.localName, { ...look, ...spansOf(node) }, content);
 }
 
-function drawLink(link: Element, look: Look, content: ReactNode, base?: string): ReactNode {
+function drawLink(
+  link: Element,
+  look: SafeAttributes,
+  content: ReactNode,
+  base?: string,
+): ReactNode {
   const address = link.getAttribute("href") ?? "";
   // Links to a position within the text don't work, so show only their text.
   if (address === "" || address.startsWith("#")) return content;
@@ -114,7 +124,7 @@ function drawImage(image: Element, base: string): ReactNode {
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
   const alt = image.getAttribute("alt") ?? "";
-  return <Picture {...lookOfPicture(image)} src={href} alt={alt} standIn={alt} />;
+  return <RemoteImage {...getImageAttributes(image)} src={href} alt={alt} standIn={alt} />;
 }
 
 /** Whether this is only the white space between table cells in the source. */

@@ -71,14 +71,14 @@ test("a newer toast replaces the older one and lives its full time", () => {
   vi.advanceTimersByTime(1500);
   messages.toast("second", 0, target);
   vi.advanceTimersByTime(1999);
-  expect(messages.toastOnShow?.message).toBe("second");
+  expect(messages.currentToast?.message).toBe("second");
   vi.advanceTimersByTime(1);
-  expect(messages.toastOnShow).toBeUndefined();
+  expect(messages.currentToast).toBeUndefined();
 });
 
 test("a toast without a target leaves the one on show alone", () => {
   const messages = new Messages(() => english);
   messages.toast("first", 2000, target);
   messages.toast("lost", 2000);
-  expect(messages.toastOnShow?.message).toBe("first");
+  expect(messages.currentToast?.message).toBe("first");
 });

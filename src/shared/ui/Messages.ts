@@ -37,7 +37,7 @@ export class Messages {
   readonly #texts: () => Texts;
   #toastTimer: ReturnType<typeof setTimeout> | undefined;
   box: MessageBoxContent | undefined = undefined;
-  toastOnShow: { readonly message: string; readonly target?: Element } | undefined = undefined;
+  currentToast: { readonly message: string; readonly target?: Element } | undefined = undefined;
 
   constructor(texts: () => Texts) {
     this.#texts = texts;
@@ -54,7 +54,7 @@ export class Messages {
     { buttons = [] }: { buttons?: readonly MessageButton[] } = {},
   ): Promise<string | undefined> {
     const ok = { id: "ok", text: this.#texts().IDS_BTN_OK_O, className: "applyBtn" };
-    return this.#ask({
+    return this.#openBox({
       title,
       message,
       buttons: [ok, ...buttons],
@@ -73,7 +73,7 @@ export class Messages {
       ...more
     }: { className?: string; isFirm?: boolean; option?: MessageOption } = {},
   ): Promise<string | undefined> {
-    return this.#ask({ title, message, buttons, className, ...more });
+    return this.#openBox({ title, message, buttons, className, ...more });
   }
 
   /** Two buttons with the ids `no` and `yes`. */
@@ -94,7 +94,7 @@ export class Messages {
     }: { className?: string } = {},
   ): Promise<boolean> {
     const buttons = this.noAndYes;
-    return (await this.#ask({ title, message, buttons, className })) === "yes";
+    return (await this.#openBox({ title, message, buttons, className })) === "yes";
   }
 
   /**
@@ -124,17 +124,17 @@ export class Messages {
   }
 
   /** Shows for a moment at the bottom of the screen that something is done. */
-  tell(message: string): void {
+  showNotice(message: string): void {
     this.#showToast({ message }, NOTICE_MS);
   }
 
-  #showToast(toast: NonNullable<Messages["toastOnShow"]>, durationMs: number): void {
+  #showToast(toast: NonNullable<Messages["currentToast"]>, durationMs: number): void {
     clearTimeout(this.#toastTimer);
-    this.toastOnShow = toast;
+    this.currentToast = toast;
     this.#toastTimer = setTimeout(this.#endToast, durationMs);
   }
 
-  #ask(content: Omit<MessageBoxContent, "id" | "settle">): Promise<string | undefined> {
+  #openBox(content: Omit<MessageBoxContent, "id" | "settle">): Promise<string | undefined> {
     if (this.box?.isFirm) return Promise.resolve(undefined);
     this.closeBox();
     return new Promise((settle) => {
@@ -143,7 +143,7 @@ export class Messages {
   }
 
   readonly #endToast = (): void => {
-    this.toastOnShow = undefined;
+    this.currentToast = undefined;
   };
 }
 

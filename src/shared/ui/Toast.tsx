@@ -1,14 +1,14 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
 import { classNames } from "./classNames.ts";
-import { useBeside } from "./floating/useBeside.ts";
+import { usePositionBeside } from "./floating/usePositionBeside.ts";
 import { Markup } from "./Markup.tsx";
 import type { Messages } from "./Messages.ts";
 import "./toast.css";
 
 /** Shows the current toast. It is above everything else, including dialogs, and lets taps through. */
 export const Toast = observer(function Toast({ messages }: { messages: Messages }) {
-  const { toastOnShow: toast } = messages;
+  const { currentToast: toast } = messages;
   const layer = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
@@ -17,7 +17,7 @@ export const Toast = observer(function Toast({ messages }: { messages: Messages 
     element?.showPopover();
     return () => element?.hidePopover();
   }, [toast]);
-  useBeside(layer, toast?.target, "tc-bc");
+  usePositionBeside(layer, toast?.target, "tc-bc");
 
   // Screen readers only announce changes in an element that was there before.
   return (

@@ -5,11 +5,11 @@ import type { Messages } from "./Messages.ts";
 /** Whether the focused element is gone or can't be reached. */
 export function isFocusLost(): boolean {
   const { activeElement, body } = document;
-  return !activeElement || activeElement === body || !isReachable(activeElement);
+  return !activeElement || activeElement === body || !isFocusable(activeElement);
 }
 
 /** Whether the element can have the focus now. */
-export function isReachable(element: Element): boolean {
+export function isFocusable(element: Element): boolean {
   return (
     element.isConnected &&
     !element.matches(":disabled") &&
@@ -19,7 +19,7 @@ export function isReachable(element: Element): boolean {
 }
 
 /** Matches all elements at which the Tab key stops. */
-export const STOPS =
+export const TAB_STOPS =
   ":is(button, input, select, textarea, a[href], [tabindex], [contenteditable='true']):not(:disabled, [tabindex='-1'])";
 
 /** Matches fields. They always have a visible outline when they get the focus. */
@@ -59,7 +59,7 @@ const TITLES = "h1, h2.header-title, .search-header-heading";
 /** Returns the title of a part. Pages without a title have that of the toolbar around them. */
 function findTitle(part: Element | null | undefined): HTMLElement | undefined {
   if (!part) return undefined;
-  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isReachable);
+  const title = [...part.querySelectorAll<HTMLElement>(TITLES)].findLast(isFocusable);
   // The page around a dialog can't get the focus.
   if (title || part.matches("dialog")) return title;
   return findTitle(part.parentElement?.closest(PARTS));
@@ -69,7 +69,7 @@ function findTitle(part: Element | null | undefined): HTMLElement | undefined {
  * Calls a function that moves the focus. The new element has a visible outline only if the previous one had
  * it. Otherwise, Safari and Firefox would draw an outline even after a tap.
  */
-export function passFocus(move: () => void): void {
+export function keepFocusVisibility(move: () => void): void {
   const hadFrame = document.activeElement?.matches(":focus-visible");
   move();
   const { activeElement: next } = document;
@@ -94,7 +94,7 @@ type PageState = {
  * still exists, such as "Back", the focus moves as well: otherwise, screen readers would not mention the new
  * page. The returned ref is for a child of the page's card.
  */
-export function useFocusedPage(
+export function usePageFocus(
   isShown: boolean,
   { mask, messages }: { mask: LoadMask; messages: Messages },
   { title, subject, hasOtherBar }: PageState = {},

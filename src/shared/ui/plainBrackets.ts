@@ -6,7 +6,7 @@ const FOREIGN_ELEMENTS = new Set(["svg", "math"]);
  * brackets literally, such as "<budget" or "<5 %". Mail programs copy "<p.meier@…>" and "<https://…>".
  * Otherwise, this text would be lost, and sometimes everything after it.
  */
-export function keepPlainBrackets(markup: string): string {
+export function escapePlainBrackets(markup: string): string {
   const lastEnd = markup.lastIndexOf(">");
   return markup.replace(
     /<\/?([a-z][^\s/<>]*)([^<>]*)/gi,

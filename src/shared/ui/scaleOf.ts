@@ -8,11 +8,11 @@ export function scaleOf(element: Element): number {
 }
 
 /** Returns the position of the pointer in the coordinates of the element's `getBoundingClientRect`. */
-export function findPointer(
+export function getPointerPosition(
   { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY">,
   element: Element,
 ): readonly [x: number, y: number] {
-  const zoom = untoldZoomOf(element);
+  const zoom = getIgnoredZoom(element);
   return [clientX / zoom, clientY / zoom];
 }
 
@@ -20,7 +20,7 @@ export function findPointer(
  * Returns the factor between the coordinates of pointer events and those of `getBoundingClientRect`. It is
  * usually 1. But in Safari, and in Chromium before 128, the latter ignores the CSS property `zoom`.
  */
-export function untoldZoomOf(element: Element): number {
+export function getIgnoredZoom(element: Element): number {
   if (Reflect.has(element, "currentCSSZoom")) return 1;
   let zoom = 1;
   for (let around: Element | null = element; around; around = around.parentElement) {

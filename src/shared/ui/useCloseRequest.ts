@@ -23,17 +23,17 @@ function watch(close: () => void): () => void {
 }
 
 /** What Escape closes in browsers without a `CloseWatcher`, such as Safari and Firefox. */
-const closers: (() => void)[] = [];
+const closeHandlers: (() => void)[] = [];
 
 function watchKey(close: () => void): () => void {
-  closers.push(close);
+  closeHandlers.push(close);
   // Adding the same listener again has no effect.
   addEventListener("keydown", closeLast);
-  return () => void closers.splice(closers.indexOf(close), 1);
+  return () => void closeHandlers.splice(closeHandlers.indexOf(close), 1);
 }
 
 /** Closes what was opened last. If there is a dialog above the page, Escape only closes the dialog. */
 function closeLast({ key, defaultPrevented }: KeyboardEvent): void {
   if (key !== "Escape" || defaultPrevented || document.querySelector("dialog:modal")) return;
-  closers.at(-1)?.();
+  closeHandlers.at(-1)?.();
 }

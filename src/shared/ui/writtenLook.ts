@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
 
-export interface Look {
+export interface SafeAttributes {
   readonly [attribute: string]: unknown;
   readonly style?: CSSProperties;
 }
@@ -30,11 +30,11 @@ const STYLES = [
 const ATTRIBUTES = ["align", "bgcolor", "color", "size"];
 
 /** A single letter must not fill the page. */
-const LARGEST_TEXT = "3rem";
+const MAX_TEXT_SIZE = "3rem";
 const UNITS_PER_REM: Readonly<Record<string, number>> = { px: 16, pt: 12 };
 
 /** Returns the harmless styles and attributes that the author of a rich text has given an element. */
-export function lookOf(element: Element): Look {
+export function getSafeAttributes(element: Element): SafeAttributes {
   const attributes = ATTRIBUTES.flatMap((name) => {
     const value = element.getAttribute(name);
     return value ? [[name, value]] : [];
@@ -56,7 +56,7 @@ export function lookOf(element: Element): Look {
 /** Whether a text has its own colours. Its author has chosen them for a white background. */
 export function hasColours(text: Element): boolean {
   return [...text.querySelectorAll("[style], [color], [bgcolor]")].some((element) => {
-    const { bgcolor, color, style } = lookOf(element);
+    const { bgcolor, color, style } = getSafeAttributes(element);
     return Boolean(bgcolor || color || style?.color || style?.backgroundColor);
   });
 }
@@ -67,11 +67,11 @@ function readTextSize(size: string): string | undefined {
   const [, number, unit = ""] = /^([\d.]+)(px|pt|r?em|%)$/.exec(size) ?? [];
   if (!number) return undefined;
   const perRem = UNITS_PER_REM[unit];
-  return `min(${perRem ? `${Number(number) / perRem}rem` : number + unit}, ${LARGEST_TEXT})`;
+  return `min(${perRem ? `${Number(number) / perRem}rem` : number + unit}, ${MAX_TEXT_SIZE})`;
 }
 
 /** Returns the alignment and size of an image. */
-export function lookOfPicture(picture: Element): Look {
+export function getImageAttributes(picture: Element): SafeAttributes {
   const { style } = picture as HTMLElement;
   const isCentred = style.marginLeft === "auto" && style.marginRight === "auto";
   const align = isCentred ? "center" : style.float || picture.getAttribute("align");

@@ -3,7 +3,7 @@ import { onTestFinished, vi } from "vitest";
 /**
  * For the rest of the test, `getBoundingClientRect` ignores `zoom`, as in Safari and in Chromium before 128.
  */
-export function leaveOutZoom(): void {
+export function mockIgnoredZoom(): void {
   const { prototype } = Element;
   const { currentCSSZoom } = Object.getOwnPropertyDescriptors(prototype);
   const measure = prototype.getBoundingClientRect;

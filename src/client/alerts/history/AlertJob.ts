@@ -1,4 +1,9 @@
-import { type Reader, readMoment, readObject, readWord } from "../../../shared/core/readers.ts";
+import {
+  type Reader,
+  readDateTime,
+  readObject,
+  readTextOrNumber,
+} from "../../../shared/core/readers.ts";
 
 export interface AlertJob {
   readonly jobName?: string;
@@ -9,9 +14,9 @@ export interface AlertJob {
 }
 
 export const readAlertJob: Reader<AlertJob> = readObject<AlertJob>({
-  jobName: readWord,
-  createdOn: readMoment,
-  createdByName: readWord,
-  modifiedOn: readMoment,
-  modifiedByName: readWord,
+  jobName: readTextOrNumber,
+  createdOn: readDateTime,
+  createdByName: readTextOrNumber,
+  modifiedOn: readDateTime,
+  modifiedByName: readTextOrNumber,
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { App } from "../../app/App.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 
 const HISTORY = "api/notifications/searches/histories/demo";
 const MARK_READ = "api/notifications/markasread";
@@ -39,7 +39,7 @@ const answer = async (app: App, id: string) => {
 test("the notifications of a year show by days, the newest first", async () => {
   const { device, history, server } = await openHistory(SENT);
   expect(server.requestsFor(HISTORY)[0]?.json).toMatchObject({ pluginName: "widgetAlert" });
-  expect(device.push.questions).toBe(1);
+  expect(device.push.permissionRequests).toBe(1);
   const days = history.days.map(({ title, notifications }) => [
     title,
     ...notifications.map(({ id }) => id),
@@ -92,8 +92,8 @@ test("the unread ones and a search combine, and both stay when the page is opene
   const shownIds = () => history.shown.map(({ id }) => id);
   const search = (text: string) => {
     history.openSearch();
-    history.field.setText(text);
-    history.field.submit();
+    history.searchField.setText(text);
+    history.searchField.submit();
   };
   search("sold");
   expect(shownIds()).toEqual(["1", "2", "4"]);
@@ -117,7 +117,7 @@ test("back leads out of a search before it leaves the page, and not while anothe
   history.search("late");
   const endWait = app.mask.show();
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect(history.shown).toHaveLength(2);
   endWait();
   app.routes.go("favorites");
@@ -133,7 +133,7 @@ test("who gives up waiting for a mark sees what the server has marked by then", 
   const { app, history, server } = await openHistory();
   const { unreadCount } = app.alerts;
   const [unread] = history.notifications.filter(({ isRead }) => !isRead);
-  if (unread) history.toggle(unread);
+  if (unread) history.toggleSelected(unread);
   server.delay(MARK_READ, 60_000, 1);
   const marking = history.markSelected(true);
   await expect.poll(() => server.requestsFor(MARK_READ)).toHaveLength(1);
@@ -148,7 +148,7 @@ test("what the server refuses to mark is as before, and the badge is counted ane
   const unread = history.notifications.filter(({ isRead }) => !isRead);
   const [first, ...others] = unread;
   expect(unread.length).toBeGreaterThan(2);
-  for (const notification of unread) history.toggle(notification);
+  for (const notification of unread) history.toggleSelected(notification);
   server.fail(MARK_READ, {
     status: 200,
     body: unread.map(({ id }) =>
@@ -169,7 +169,7 @@ test("what the server refuses to mark is as before, and the badge is counted ane
 test("without an answer to a marking all are as before", async () => {
   const { app, history, server } = await openHistory(SENT);
   const before = history.notifications;
-  for (const notification of before) history.toggle(notification);
+  for (const notification of before) history.toggleSelected(notification);
   server.fail(MARK_READ, { status: 500 });
   await history.markSelected(true);
   expect(app.messages.box?.message).toBe("Failed to mark one or more notifications as read.");
@@ -184,7 +184,7 @@ test("a list that was asked for before two marks comes with both, and is not ask
   server.delay(HISTORY, 100, 1);
   const listing = history.refresh();
   for (const each of [first, second]) {
-    if (each) history.toggle(each);
+    if (each) history.toggleSelected(each);
     await history.markSelected(true);
   }
   await listing;
@@ -198,7 +198,7 @@ test("a list that was worked out before a mark does not take it back", async () 
   const { history, server } = await openHistory(SENT);
   const readSecond = () => history.notifications.find(({ id }) => id === "2");
   const second = readSecond();
-  if (second) history.toggle(second);
+  if (second) history.toggleSelected(second);
   server.fail(MARK_READ, { status: 200, body: [{ id: "2" }] });
   server.delay(MARK_READ, 100, 1);
   const marking = history.markSelected(true);
@@ -216,7 +216,7 @@ test("a list that is renewed while some are marked stays if the server then fail
   void history.refresh();
   server.fail(HISTORY, { status: 500, times: 2 });
   const [first] = history.shown;
-  if (first) history.toggle(first);
+  if (first) history.toggleSelected(first);
   await history.markSelected(true);
   await expect.poll(() => history.isLoading).toBe(false);
   expect([history.shown.length, history.failure]).toEqual([4, ""]);
@@ -252,13 +252,13 @@ test("a tap opens the alert, or selects while others are selected", async () => 
   const { app, history } = await openHistory();
   const [first, second] = history.notifications;
   if (!first || !second) throw new Error("There are no notifications.");
-  history.toggle(first);
+  history.toggleSelected(first);
   history.tap(second);
   expect(history.selected).toEqual([first, second]);
   history.tap(first);
   history.tap(second);
   expect(history.selected).toEqual([]);
-  history.toggle(first);
+  history.toggleSelected(first);
   app.routes.go("home");
   expect(history.selected).toEqual([]);
 
@@ -277,7 +277,7 @@ test("an alert that was deleted says so, and can't be changed", async () => {
   const { app, history, server } = await openHistory();
   const [first] = history.notifications;
   if (!first) throw new Error("There are no notifications.");
-  history.toggle(first);
+  history.toggleSelected(first);
   await history.showDetails();
   expect(history.details?.createdOn).toEqual(new Date("2026-03-02T08:30:00Z"));
   server.deleteAlertJob(String(history.details?.jobName));
@@ -304,7 +304,7 @@ test("details that come after the user has left are not shown", async () => {
   const { app, history, server } = await openHistory();
   const [first] = history.notifications;
   if (!first) throw new Error("There are no notifications.");
-  history.toggle(first);
+  history.toggleSelected(first);
   server.delay(`api/jobs/${first.jobDetailId}`, 50);
   const shown = history.showDetails();
   app.routes.go("home");
@@ -317,7 +317,7 @@ test("who unsubscribes hears no more of that alert, and keeps what came", async 
   const { notifications } = history;
   const [first] = notifications;
   if (!first) throw new Error("There are no notifications.");
-  history.toggle(first);
+  history.toggleSelected(first);
   const left = history.unsubscribe();
   await answer(app, "yes");
   await left;

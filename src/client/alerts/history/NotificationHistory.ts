@@ -1,11 +1,11 @@
-import { Changes } from "../../../shared/core/Changes.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
+import { LocalChanges } from "../../../shared/core/LocalChanges.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { SearchField } from "../../catalogue/SearchField.ts";
 import type { Answer } from "../../connection/Connection.ts";
-import { describeSearch } from "../describeSearch.ts";
+import { notificationSearchFields } from "../notificationSearchFields.ts";
 import {
   type AlertNotification,
   findNotifications,
@@ -16,25 +16,25 @@ import {
 } from "../notifications.ts";
 import { openAlert } from "../openAlert.ts";
 import { type AlertJob, readAlertJob } from "./AlertJob.ts";
-import { markOnServer, refusedIn } from "./markOnServer.ts";
+import { findRefusedItems, markOnServer } from "./markOnServer.ts";
 
 const readNotifications = readList(readNotification);
 
 /** The state of the page that lists the notifications of the last year. */
 export class NotificationHistory {
   readonly #app: App;
-  readonly #loading = new Latest();
-  readonly #askingDetails = new Latest();
-  readonly #marking = new Changes<readonly AlertNotification[]>();
+  readonly #loading = new LatestRequest();
+  readonly #askingDetails = new LatestRequest();
+  readonly #marking = new LocalChanges<readonly AlertNotification[]>();
   /** Sorted by date, newest first. */
   notifications: readonly AlertNotification[] = [];
   isLoading = false;
   /** Why the notifications could not be loaded. Empty if there are some. */
   failure = "";
   isUnreadOnly = false;
-  readonly field = new SearchField((text) => this.search(text));
+  readonly searchField = new SearchField((text) => this.search(text));
   /** The text of the last search. It applies as long as the search field is open. */
-  searched = "";
+  searchText = "";
   /** In the order in which they were selected. */
   selectedIds: readonly string[] = [];
   /** The details of the selected alert, while the user is reading them. */
@@ -46,12 +46,12 @@ export class NotificationHistory {
   }
 
   get isSearched(): boolean {
-    return this.field.isOpen && this.searched !== "";
+    return this.searchField.isOpen && this.searchText !== "";
   }
 
   /** The notifications that match the search and the filter. */
   get shown(): readonly AlertNotification[] {
-    const found = findNotifications(this.notifications, this.isSearched ? this.searched : "");
+    const found = findNotifications(this.notifications, this.isSearched ? this.searchText : "");
     return this.isUnreadOnly ? found.filter(({ isRead }) => !isRead) : found;
   }
 
@@ -73,7 +73,7 @@ export class NotificationHistory {
     if (this.selected.length > 0) return this.clearSelection;
     const { mask, pages } = this.#app;
     const isLeft = pages.shown !== "alertHistoryCard" || mask.isBlocking;
-    return this.isSearched && !isLeft ? this.field.close : undefined;
+    return this.isSearched && !isLeft ? this.searchField.close : undefined;
   }
 
   /** Loads the notifications again. The search and the filter stay as they are. */
@@ -95,32 +95,32 @@ export class NotificationHistory {
   }
 
   openSearch(): void {
-    this.searched = "";
-    this.field.open();
+    this.searchText = "";
+    this.searchField.open();
   }
 
   search(text: string): void {
-    this.searched = text;
+    this.searchText = text;
   }
 
   /** Opens the notification. If others are selected, selects or deselects it instead. */
   tap(notification: AlertNotification): void {
-    if (this.selected.length > 0) this.toggle(notification);
+    if (this.selected.length > 0) this.toggleSelected(notification);
     else void openAlert(this.#app, notification);
   }
 
-  toggle({ id }: AlertNotification): void {
+  toggleSelected({ id }: AlertNotification): void {
     const others = this.selected.map((each) => each.id).filter((other) => other !== id);
     this.selectedIds = others.length < this.selected.length ? others : [...others, id];
   }
 
   clearSelection(): void {
-    this.#askingDetails.end();
+    this.#askingDetails.abort();
     this.selectedIds = [];
   }
 
   markSelected(isRead: boolean): Promise<void> {
-    return this.#markListed(this.selected, isRead);
+    return this.#markAndUpdateCount(this.selected, isRead);
   }
 
   async markAll(isRead: boolean): Promise<void> {
@@ -130,7 +130,7 @@ export class NotificationHistory {
     const [title, question] = isRead
       ? [texts.MARK_ALL_AS_READ, texts.MARK_ALL_AS_READ_CONFIRMATION]
       : [texts.MARK_ALL_AS_UNREAD, texts.MARK_ALL_AS_UNREAD_CONFIRMATION];
-    if (await messages.confirm(title, question)) await this.#markListed(shown, isRead);
+    if (await messages.confirm(title, question)) await this.#markAndUpdateCount(shown, isRead);
   }
 
   /** Call when the user has opened the dashboard of an alert, from this list or from elsewhere. */
@@ -167,17 +167,17 @@ export class NotificationHistory {
       })),
       isFinal: true,
     });
-    const hasFailed = answer.ok ? refusedIn(answer.data).length > 0 : answer.message !== "";
+    const hasFailed = answer.ok ? findRefusedItems(answer.data).length > 0 : answer.message !== "";
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
   }
 
   async #load(): Promise<Answer<unknown>> {
     const { connection, user } = this.#app;
     this.isLoading = true;
-    const mark = this.#marking.fromNow();
+    const mark = this.#marking.trackFromNow();
     const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
     const answer = await connection.requestService(path, {
-      json: describeSearch(this.#app),
+      json: notificationSearchFields(this.#app),
       mask: false,
       isRepeatable: true,
       signal: this.#loading.next(),
@@ -192,13 +192,13 @@ export class NotificationHistory {
     return answer;
   }
 
-  async #markListed(chosen: readonly AlertNotification[], isRead: boolean): Promise<void> {
+  async #markAndUpdateCount(chosen: readonly AlertNotification[], isRead: boolean): Promise<void> {
     const refused = await this.#mark(chosen, isRead);
     if (!refused) return;
     if (refused.length === 0) this.clearSelection();
     this.#app.alerts.setUnreadCount(this.notifications.filter((each) => !each.isRead).length);
     // If the answer was lost, the server may have marked the notifications all the same.
-    if (refused.length > 0) this.#app.alerts.catchUp();
+    if (refused.length > 0) this.#app.alerts.refresh();
   }
 
   /** Changes the list at once, and reverts what the server refuses. Returns the refused notifications. */
@@ -210,14 +210,14 @@ export class NotificationHistory {
     if (chosen.length === 0) return undefined;
     const marked = chosen.map((each) => ({ ...each, isRead }));
     const answered = markOnServer(this.#app, chosen, isRead, opening);
-    this.#replace(marked);
+    this.#applyReadStates(marked);
     const refused = await answered;
     // If the list has been loaded meanwhile, it may not contain the change yet.
-    this.#replace([...marked, ...(refused ?? [])]);
+    this.#applyReadStates([...marked, ...(refused ?? [])]);
     return refused;
   }
 
-  #replace(changed: readonly AlertNotification[]): void {
+  #applyReadStates(changed: readonly AlertNotification[]): void {
     const states = new Map(changed.map(({ id, isRead }) => [id, isRead === true]));
     const mark = (notifications: readonly AlertNotification[]) =>
       notifications.map((each) => {

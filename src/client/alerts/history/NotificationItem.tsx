@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { useHold } from "../../../shared/ui/input/useHold.ts";
+import { useLongPress } from "../../../shared/ui/input/useLongPress.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { type AlertNotification, timeOf } from "../notifications.ts";
 import "./notification-item.css";
@@ -16,7 +16,7 @@ type Props = {
 export const NotificationItem = memo(function NotificationItem(props: Props) {
   const { notification, isSelected, onTap, onHold } = props;
   const { subjectText, message, isRead } = notification;
-  const holdListeners = useHold(() => onHold(notification));
+  const holdListeners = useLongPress(() => onHold(notification));
   const texts = useTexts();
   return (
     <li>

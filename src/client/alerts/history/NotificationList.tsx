@@ -1,12 +1,12 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useRef } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { useRovingTabIndex } from "../../../shared/ui/choices/useRovingTabIndex.ts";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
-import { useNewRows } from "../../../shared/ui/lists/useNewRows.ts";
+import { useStaleTapGuard } from "../../../shared/ui/lists/useStaleTapGuard.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { SearchBox } from "../../catalogue/SearchBox.tsx";
 import type { Alerts } from "../Alerts.ts";
@@ -33,7 +33,7 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
           ]}
           onChange={(value) => history.setUnreadOnly(value === "unread")}
         />
-        <SearchBox field={history.field} onOpen={history.openSearch} />
+        <SearchBox field={history.searchField} onOpen={history.openSearch} />
       </div>
       <Days history={history} />
     </section>
@@ -42,7 +42,7 @@ export const NotificationList = observer(function NotificationList({ alerts }: {
 
 const Days = observer(function Days({ history }: { history: NotificationHistory }) {
   const { days, failure, isLoading, isSearched, notifications } = history;
-  const { populate, selectedIds, tap, toggle } = history;
+  const { populate, selectedIds, tap, toggleSelected } = history;
   const texts = useTexts();
   if (isLoading && notifications.length === 0) return <LoadingDots />;
   if (failure) {
@@ -68,7 +68,7 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
                   notification={notification}
                   isSelected={selectedIds.includes(notification.id)}
                   onTap={tap}
-                  onHold={toggle}
+                  onHold={toggleSelected}
                 />
               )}
             </LazyRows>
@@ -81,8 +81,8 @@ const Days = observer(function Days({ history }: { history: NotificationHistory 
 
 function Rows({ of, children }: { of: object; children: ReactNode }) {
   const list = useRef<HTMLDivElement>(null);
-  useNewRows(list, of);
-  const listeners = useOneStop(list, "li");
+  useStaleTapGuard(list, of);
+  const listeners = useRovingTabIndex(list, "li");
   return (
     <div className="notification-days" ref={list} {...listeners}>
       {children}

@@ -21,7 +21,7 @@ export async function markOnServer(
   });
   if (answer.ok && toList(answer.data).length === 0) return undefined;
   if (!answer.ok && answer.message === "") return notifications;
-  const refusedIds = new Set(refusedIn(answer.data).map(({ id }) => String(id)));
+  const refusedIds = new Set(findRefusedItems(answer.data).map(({ id }) => String(id)));
   const refused = notifications.filter(({ id }) => !answer.ok || refusedIds.has(id));
   if (refused.length > 0) {
     const text = isRead ? texts.MARK_NOTIFICATION_READ_ERROR : texts.MARK_NOTIFICATION_UNREAD_ERROR;
@@ -33,7 +33,7 @@ export async function markOnServer(
 /**
  * Returns the items that report an error. Answers about marks write the field's name with a capital letter.
  */
-export function refusedIn(answer: unknown): readonly JsonObject[] {
+export function findRefusedItems(answer: unknown): readonly JsonObject[] {
   const items = toObjects(answer).map(withoutNulls);
   return items.filter((item) => "ErrorMessage" in item || "errorMessage" in item);
 }

@@ -1,11 +1,16 @@
-import { type Reader, readObject, readText, readWord } from "../../../shared/core/readers.ts";
+import {
+  type Reader,
+  readObject,
+  readText,
+  readTextOrNumber,
+} from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { Answer, RequestOptions } from "../../connection/Connection.ts";
-import { isBusy, isPassing } from "../../connection/Failure.ts";
+import { isServerBusy, isTemporary } from "../../connection/Failure.ts";
 import type { Device } from "../../device/Device.ts";
 import { describeDevice } from "./registration.ts";
 
-const SHORTEST_PAUSE_MS = 15_000;
+const MIN_PAUSE_MS = 15_000;
 /** After this many failures, the pause no longer doubles. */
 const MAX_DOUBLINGS = 3;
 
@@ -27,10 +32,10 @@ interface PushAlert {
 const readRegistration: Reader<Registration> = readObject<Registration>({ eventStream: readText });
 const readPushAlert: Reader<PushAlert> = readObject<PushAlert>(
   {
-    title: readWord,
-    message: readWord,
-    jobRunHistoryId: (given) => readWord(given) || undefined,
-    resultGroupId: readWord,
+    title: readTextOrNumber,
+    message: readTextOrNumber,
+    jobRunHistoryId: (given) => readTextOrNumber(given) || undefined,
+    resultGroupId: readTextOrNumber,
   },
   "jobRunHistoryId",
 );
@@ -44,11 +49,12 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
     // While a server is starting, its host may answer with an HTML page and any status. Only an answer with
     // data is from the server itself.
-    const isAway = !answer.ok && (isBusy(answer) || (isPassing(answer) && answer.data === null));
+    const isAway =
+      !answer.ok && (isServerBusy(answer) || (isTemporary(answer) && answer.data === null));
     if (!eventStream && !isAway) return;
-    if (eventStream) await follow(app, eventStream, startedAt, signal);
+    if (eventStream) await listenForAlerts(app, eventStream, startedAt, signal);
     failures = eventStream ? 0 : failures + 1;
-    if (await isCalled(app.device, pauseAfter(failures), signal)) failures = 0;
+    if (await waitUnlessWoken(app.device, pauseAfter(failures), signal)) failures = 0;
   }
 }
 
@@ -57,14 +63,14 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
  * once, so each waits for a random time. The longer the server is away, the longer they wait.
  */
 function pauseAfter(failures: number): number {
-  return SHORTEST_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
+  return MIN_PAUSE_MS * 2 ** Math.min(failures, MAX_DOUBLINGS) * (1 + 2 * Math.random());
 }
 
 async function register(
   { connection, device: { push }, user }: App,
   options: RequestOptions,
 ): Promise<Answer<unknown>> {
-  const json = describeDevice(user.userName, await push.register(), push.owner);
+  const json = describeDevice(user.userName, await push.register(), push.identity);
   return connection.requestService("api/alerts/registration", {
     json,
     mask: false,
@@ -72,7 +78,7 @@ async function register(
   });
 }
 
-async function follow(
+async function listenForAlerts(
   app: App,
   eventStream: string,
   startedAt: number,
@@ -82,17 +88,17 @@ async function follow(
   const listen = (turn: AbortSignal) => {
     // The server sends each alert only once. Some may have been lost while no tab was connected. `Math.abs`,
     // because the clock may have been set back.
-    if (Math.abs(Date.now() - startedAt) >= SHORTEST_PAUSE_MS) alerts.catchUp();
+    if (Math.abs(Date.now() - startedAt) >= MIN_PAUSE_MS) alerts.refresh();
     return connection.followEvents(eventStream, turn);
   };
-  const hear = (message: unknown) => {
+  const onMessage = (message: unknown) => {
     const alert = readPushAlert(message);
-    if (alert) show(app, alert);
+    if (alert) showAlert(app, alert);
   };
-  await device.push.listen({ name: `alerts ${session.visit?.name}`, listen, hear }, signal);
+  await device.push.listen({ name: `alerts ${session.visit?.name}`, listen, onMessage }, signal);
 }
 
-function show({ alerts, device }: App, alert: PushAlert): void {
+function showAlert({ alerts, device }: App, alert: PushAlert): void {
   const { title = "", message = "", jobRunHistoryId, resultGroupId } = alert;
   const names = [jobRunHistoryId, ...(resultGroupId ? [resultGroupId] : [])];
   alerts.unreadCount += 1;
@@ -105,7 +111,11 @@ function show({ alerts, device }: App, alert: PushAlert): void {
  * Waits for this time. Returns true at once if the user comes back to the client, or the device finds a
  * network. This happens to each client at a different moment, so it doesn't overload the server.
  */
-function isCalled({ life }: Device, milliseconds: number, signal: AbortSignal): Promise<boolean> {
+function waitUnlessWoken(
+  { lifecycle }: Device,
+  milliseconds: number,
+  signal: AbortSignal,
+): Promise<boolean> {
   return new Promise((resolve) => {
     const waiting = new AbortController();
     const end = (isEarly: boolean) => {
@@ -115,7 +125,7 @@ function isCalled({ life }: Device, milliseconds: number, signal: AbortSignal): 
     };
     const timer = setTimeout(end, milliseconds, false);
     signal.addEventListener("abort", () => end(false), { signal: waiting.signal });
-    life.on("resume", () => end(true), waiting.signal);
-    life.on("online", () => end(true), waiting.signal);
+    lifecycle.on("resume", () => end(true), waiting.signal);
+    lifecycle.on("online", () => end(true), waiting.signal);
   });
 }

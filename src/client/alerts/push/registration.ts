@@ -7,13 +7,13 @@ export function describeDevice(userName: string, token: string, device: DeviceId
     userName,
     platform: platform.charAt(0).toUpperCase() + platform.slice(1).toLowerCase(),
     model: model || "Unknown",
-    serial: numberOf(device),
+    serial: serialNumberOf(device),
     token,
   };
 }
 
 /** Virtual devices of the same kind may all have the same serial number. */
-function numberOf({ serial, uuid, isVirtual }: DeviceIdentity): string {
+function serialNumberOf({ serial, uuid, isVirtual }: DeviceIdentity): string {
   if (isVirtual && uuid !== "") return uuid;
   return serial === "" || serial.toLowerCase() === "unknown" ? uuid : serial;
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { openClient, SERVER, startClient } from "../../../../tests/startClient.ts";
 import { FakeDevice } from "../../device/FakeDevice.ts";
-import { isIntent, routeTo } from "./Links.ts";
+import { isSupportedIntent, routeTo } from "./Links.ts";
 import { findLink, parseLink } from "./parseLink.ts";
 
 const ID = "6f9619ff-8b86-4011-b42d-00c04fc964ff";
@@ -83,15 +83,15 @@ test("a link waits in the address until somebody has signed in", async () => {
 test("a link leads who works offline to the sign-in, and from there to the dashboard", async () => {
   const { client, device } = await openClient();
   client.login.offlineButtonTapped();
-  await client.entered;
+  await client.appOpened;
   await client.links.openUrl(`orvane://?id=${ID}`);
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
 test("another server is named and asked for first, and gets nothing of this one", async () => {
   const { client, device } = await startClient();
-  const { connection, credentials, messages, session, viewport } = client.entrance;
+  const { connection, credentials, messages, session, mainPage } = client.entrance;
   const link = `orvane://other.test/server/viewer?id=${ID}`;
   const asked = vi.spyOn(device, "fetch");
 
@@ -104,10 +104,10 @@ test("another server is named and asked for first, and gets nothing of this one"
   const accepted = client.links.openUrl(link);
   messages.closeBox("login");
   await accepted;
-  expect(viewport.active).toBe("login");
+  expect(mainPage.active).toBe("login");
   expect(client.app).toBeUndefined();
   expect(connection.baseUrl).toBe("https://other.test/server");
-  expect(await credentials.read(client.entrance.server.key)).toBeUndefined();
+  expect(await credentials.read(client.entrance.server.dataSetKey)).toBeUndefined();
   const there = asked.mock.calls.flat().filter(({ url }) => url.startsWith("https://other.test/"));
   const sessions = there.map(({ headers }) => headers.get("instanceid") ?? "");
   expect(new Set(sessions)).toEqual(new Set([""]));
@@ -163,7 +163,7 @@ test("a link that is not followed leaves the page as it was", async () => {
 test("who stays with unfinished work keeps the places that were chosen", async () => {
   const { app, client } = await startClient();
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
-  await app.dashboards.current?.editor.edit();
+  await app.dashboards.current?.editor.startEditing();
   app.dashboards.current?.editor.setTitle("Mine");
   const open = () => client.links.openUrl("orvane://?locationSelectionHostCode=S-01");
   await open();
@@ -179,9 +179,9 @@ test("who stays with unfinished work keeps the places that were chosen", async (
 async function startUnfinished() {
   const started = await startClient();
   const { app } = started;
-  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { addsHistoryEntry: true });
   app.dashboards.current?.interaction.knowledge.information.draftOf("comment").setText("Half a");
-  app.dashboards.current?.remember();
+  app.dashboards.current?.saveToHistory();
   return started;
 }
 
@@ -197,13 +197,13 @@ test.each([
     await client.links.openUrl(`orvane://?${new URLSearchParams(link)}`);
     Object.assign(client.login, { userName: name, password: name });
     await client.login.loginButtonTapped();
-    await client.entered;
+    await client.appOpened;
     expect(device.page.hash).toBe(`#${routeTo(link)}`);
     await expect.poll(() => client.app?.dashboards.current?.title).toBe("Returns Desk");
     device.page.back();
     await expect.poll(() => client.app?.dashboards.current?.title).not.toBe("Returns Desk");
-    await expect.poll(() => client.app?.routes.isAwaited).toBe(false);
-    expect(client.app?.dashboards.current?.isUnfinished ?? false).toBe(isOwner);
+    await expect.poll(() => client.app?.routes.isLoading).toBe(false);
+    expect(client.app?.dashboards.current?.hasUnfinishedWork ?? false).toBe(isOwner);
   },
 );
 
@@ -231,16 +231,16 @@ test("a link that comes while the client behind the sign-in loads is opened with
   });
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   expect(device.page.hash).toBe(`#${routeTo({ id: ID })}`);
 });
 
 test("an Android app names the dashboard that it wants", async () => {
   const { client, device } = await startClient();
-  expect([undefined, null, {}].map(isIntent)).toEqual([false, false, false]);
-  expect(isIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
+  expect([undefined, null, {}].map(isSupportedIntent)).toEqual([false, false, false]);
+  expect(isSupportedIntent({ dashboard: "Sales", categoryId: "none" })).toBe(false);
   const extras = { dashboard: "Sales", categoryId: 3, other: "x" };
-  expect(isIntent(extras)).toBe(true);
+  expect(isSupportedIntent(extras)).toBe(true);
   client.links.openIntent(extras);
   const route = routeTo({ dashboard: "Sales", categoryId: "3" });
   await expect.poll(() => device.page.hash).toBe(`#${route}`);

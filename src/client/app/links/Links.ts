@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import { type DashboardToOpen, writeReference } from "../../dashboard/references.ts";
+import { type DashboardReference, writeReference } from "../../dashboard/references.ts";
 import { redactLinks } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
 import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
@@ -31,7 +31,7 @@ function namesDashboard({ id, dashboard, categoryId }: IntentExtras): boolean {
 }
 
 /** Whether the client can do what the Android app requests. */
-export function isIntent(extras: IntentExtras | null | undefined): extras is IntentExtras {
+export function isSupportedIntent(extras: IntentExtras | null | undefined): extras is IntentExtras {
   if (!extras) return false;
   return namesDashboard(extras) || Boolean(extras.locationSelectionHostCode);
 }
@@ -42,7 +42,7 @@ interface LinkOptions {
   /** With false, the place in the link is ignored. */
   readonly choosesPlace?: boolean | undefined;
   /** Further settings for opening the dashboard, which are not in the link. */
-  readonly more?: DashboardToOpen;
+  readonly more?: DashboardReference;
 }
 
 /** Where a link leads: to the current data set, to another one, or to another server. */
@@ -67,37 +67,37 @@ export class Links {
     if (!parsed) return;
     const route = routeTo(parsed.dashboard && { ...parsed.dashboard, ...more });
     const target = this.#targetOf(parsed);
-    if (target === "unknown") return this.#tellUnknown();
+    if (target === "unknown") return this.#showNotFound();
     if (target !== "here" && !(await this.#askToLeave(parsed, target))) return;
     // The server in the link must not get anything from the old session.
-    if (target !== "here") this.#entrance.session.leave();
-    this.#show(route, choosesPlace ? parsed.location : undefined);
+    if (target !== "here") this.#entrance.session.endVisit();
+    this.#openRoute(route, choosesPlace ? parsed.location : undefined);
     if (target === "here") return;
-    const { server, viewport } = this.#entrance;
+    const { server, mainPage } = this.#entrance;
     const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
     // Show the sign-in page again, because it may still be asking for a server.
-    viewport.show("login");
+    mainPage.show("login");
     await connected;
   };
 
-  #show(route: string, location: StoredLocation | undefined): void {
-    const { session, viewport } = this.#entrance;
+  #openRoute(route: string, location: StoredLocation | undefined): void {
+    const { session, mainPage } = this.#entrance;
     const app = session.isLoggedIn ? this.#getApp() : undefined;
-    if (!app) this.#letWait(route);
+    if (!app) this.#saveRoute(route);
     const go = () => {
       this.#applyLocation(location);
-      app?.leavePage();
+      app?.closeOverlays();
       app?.routes.go(route);
     };
     // If the user stays with unfinished work, the place doesn't change either.
-    if (app) app.pages.leave(go);
+    if (app) app.pages.leaveIfConfirmed(go);
     else go();
     // A user who works offline must sign in first.
-    if (!session.isLoggedIn && viewport.active === "home") viewport.show("login");
+    if (!session.isLoggedIn && mainPage.active === "home") mainPage.show("login");
   }
 
   /** Stores the route in the address, which is opened after the sign-in or when `App` has loaded. */
-  #letWait(route: string): void {
+  #saveRoute(route: string): void {
     const { page } = this.#entrance.device;
     const { owner, page: position = 0 } = page.state ?? {};
     // This entry belongs to a user who may come back to unfinished work, so don't replace it.
@@ -116,20 +116,20 @@ export class Links {
   /**
    * Whether this is the address of the current server. If that uses HTTPS, the link may still say `http:`.
    */
-  #isHere(address: string): boolean {
+  #isCurrentServer(address: string): boolean {
     const { connection, server } = this.#entrance;
-    const here = comparedAddress(connection.baseUrlOf(server.address));
-    const named = [address, address.replace("http:", "https:")].map(comparedAddress);
+    const here = normalizeAddress(connection.baseUrlOf(server.address));
+    const named = [address, address.replace("http:", "https:")].map(normalizeAddress);
     return address === "" || named.includes(here);
   }
 
   #targetOf({ address, dataSetName }: ParsedLink): Target {
     const { server, user } = this.#entrance;
-    if (!this.#isHere(address)) return "server";
+    if (!this.#isCurrentServer(address)) return "server";
     if (dataSetName === undefined || dataSetName === user.dataSetName) return "here";
     // The data sets could not be loaded. Connect again, as for a link to another data set.
     if (server.dataSets.length === 0) return "dataSet";
-    const named = server.dataSetNamed(dataSetName);
+    const named = server.findDataSetIndex(dataSetName);
     // A single data set may have been renamed since the link was written.
     if (named === undefined) return server.dataSets.length === 1 ? "here" : "unknown";
     return named === server.dataSetIndex ? "here" : "dataSet";
@@ -139,7 +139,7 @@ export class Links {
    * If a link was opened before the sign-in, its place is stored in the history entry. Applies it for the
    * user who has signed in.
    */
-  readonly takeWaitingLocation = (): void => {
+  readonly applyPendingLocation = (): void => {
     const { page } = this.#entrance.device;
     const { location, ...state } = { ...page.state };
     if (!location) return;
@@ -150,16 +150,16 @@ export class Links {
   /** The place applies to all dashboards until the user clears it. */
   #applyLocation(location: StoredLocation | undefined): void {
     if (!location) return;
-    const { device, session, store } = this.#entrance;
+    const { device, session, userStore } = this.#entrance;
     if (!session.isLoggedIn) {
       const { hash, state } = device.page;
       device.page.replace({ ...state, location }, hash);
       return;
     }
-    void store.keep({ enableLocationService: true, selectedLocations: [location] });
+    void userStore.update({ enableLocationService: true, selectedLocations: [location] });
   }
 
-  #tellUnknown(): void {
+  #showNotFound(): void {
     const { messages, texts } = this.#entrance;
     void messages.alert("", texts.DASHBOARD_NOT_FOUND);
   }
@@ -171,8 +171,8 @@ export class Links {
   async #askToLeave({ address, dataSetName }: ParsedLink, target: Target): Promise<boolean> {
     const { messages, session, texts } = this.#entrance;
     if (target === "dataSet" && !session.visit) return true;
-    const { dataSetNamed, dataSets } = this.#entrance.server;
-    const named = dataSets[dataSetNamed(dataSetName ?? "") ?? -1];
+    const { findDataSetIndex, dataSets } = this.#entrance.server;
+    const named = dataSets[findDataSetIndex(dataSetName ?? "") ?? -1];
     const place = target === "server" ? address : named;
     const answer = await messages.ask(
       texts.OPEN_DASHBOARD,
@@ -183,12 +183,12 @@ export class Links {
       ],
     );
     if (answer !== "login") return false;
-    if (target === "server" && !(await this.#isThere(address))) {
+    if (target === "server" && !(await this.#isReachable(address))) {
       void messages.alert("", texts.SERVER_UNABLE_TO_RESPOND);
       return false;
     }
     const { current } = this.#getApp()?.dashboards ?? {};
-    return !current?.isUnfinished || messages.askToDiscard(current.unfinishedPlaces);
+    return !current?.hasUnfinishedWork || messages.askToDiscard(current.unfinishedWorkSummary);
   }
 
   /**
@@ -196,16 +196,18 @@ export class Links {
    * address. If the client followed them, the user would have to type the new address again. Without a
    * current server, there is nothing to lose, so this isn't checked.
    */
-  async #isThere(address: string): Promise<boolean> {
+  async #isReachable(address: string): Promise<boolean> {
     const { mask, server, texts } = this.#entrance;
-    return server.status !== "ready" || mask.until(server.isAt(address), texts.LOADING);
+    return (
+      server.status !== "ready" || mask.showUntil(server.isDashboardServer(address), texts.LOADING)
+    );
   }
 }
 
 /**
  * Returns the same text for all spellings of an address: with or without the default port, encoded or not.
  */
-function comparedAddress(address: string): string {
+function normalizeAddress(address: string): string {
   const url = toUrl(address);
   if (!url) return address;
   const { origin, pathname } = url;
@@ -213,6 +215,6 @@ function comparedAddress(address: string): string {
 }
 
 /** Returns the route that opens a dashboard. Without a dashboard, it is that of the home page. */
-export function routeTo(dashboard: DashboardToOpen | undefined): string {
+export function routeTo(dashboard: DashboardReference | undefined): string {
   return dashboard ? `dashboards/${writeReference(dashboard)}` : "home";
 }

@@ -1,29 +1,32 @@
 import { decodeUri, toUrl } from "../../../shared/core/links.ts";
 import type { Scheme } from "../../connection/addresses.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import type { DashboardToOpen } from "../../dashboard/references.ts";
-import type { Page } from "../../device/Device.ts";
+import type { DashboardReference } from "../../dashboard/references.ts";
+import type { BrowserPage } from "../../device/Device.ts";
 
 /** Precedes a link in the client's own address. Other web pages can open links in this way. */
-export const LINK = "#open/";
+export const LINK_PREFIX = "#open/";
 
 /**
  * Matches a link that was encoded a second time with `encodeURI`. That leaves "?" as it is, but turns each
  * "%" into "%25".
  */
-const ENCODED_ONCE_MORE = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
+const DOUBLE_ENCODED = /^(?:[^%]|%25(?=[\da-f]{2}))*$/i;
 
 /**
  * Returns the link in the address of the client's page, after `#open/` or `?open=`. An unreadable link is
  * empty.
  */
-export function findLink({ address, hash }: Pick<Page, "address" | "hash">): string | undefined {
-  const [, inQuery] = /[?&]open=([^#]*)/.exec(withPlainSigns(address)) ?? [];
-  const written = hash.startsWith(LINK) ? hash.slice(LINK.length) : inQuery;
+export function findLink({
+  address,
+  hash,
+}: Pick<BrowserPage, "address" | "hash">): string | undefined {
+  const [, inQuery] = /[?&]open=([^#]*)/.exec(decodeAmpersands(address)) ?? [];
+  const written = hash.startsWith(LINK_PREFIX) ? hash.slice(LINK_PREFIX.length) : inQuery;
   if (written === undefined) return undefined;
   // Some pages don't encode the link. Then, everything after "&" belongs to it, too.
   const isPlain = /^[^&]*\?/.test(written);
-  if (isPlain) return ENCODED_ONCE_MORE.test(written) ? decodeLink(written) : written;
+  if (isPlain) return DOUBLE_ENCODED.test(written) ? decodeLink(written) : written;
   const link = decodeLink(written.replace(/&.*/, ""));
   // Programs that pass an address on may encode it again.
   return /^orvane%/i.test(link) ? decodeLink(link) : link;
@@ -34,7 +37,7 @@ function decodeLink(encoded: string): string {
 }
 
 /** An address that was copied from the source code of a page contains "&amp;". */
-function withPlainSigns(link: string): string {
+function decodeAmpersands(link: string): string {
   return link.replaceAll("&amp;", "&");
 }
 
@@ -43,7 +46,7 @@ export interface ParsedLink {
   readonly address: string;
   readonly dataSetName: string | undefined;
   /** Undefined if the link leads only to a server. */
-  readonly dashboard: DashboardToOpen | undefined;
+  readonly dashboard: DashboardReference | undefined;
   /** The place to which all dashboards are limited from then on. */
   readonly location: StoredLocation | undefined;
 }
@@ -66,14 +69,14 @@ const FIELDS = {
 };
 
 /** A link to a dashboard has at least one of these fields. */
-const NAMES = ["dashboard", "id", "sharedDashboardFile"];
+const DASHBOARD_FIELDS = ["dashboard", "id", "sharedDashboardFile"];
 
 /**
  * Reads a link without its `orvane://`. Returns undefined if it isn't an address. `scheme` is used if the
  * link names a server without one.
  */
 export function parseLink(link: string, scheme: Scheme): ParsedLink | undefined {
-  const written = withPlainSigns(link).replace(/^(https?)\/\//i, "$1://");
+  const written = decodeAmpersands(link).replace(/^(https?)\/\//i, "$1://");
   const isSecure = /[&?]secure/i.test(written);
   const hasScheme = /^https?:\/\//i.test(written);
   // Links without a server refer to the current one.
@@ -111,13 +114,13 @@ export function readLocation(query: URLSearchParams): StoredLocation | undefined
   return hostCode ? { hostCode, name } : undefined;
 }
 
-function readDashboard(query: URLSearchParams): DashboardToOpen | undefined {
+function readDashboard(query: URLSearchParams): DashboardReference | undefined {
   const fields: { [name: string]: string } = {};
   for (const [given, name] of Object.entries(FIELDS)) {
     const value = query.get(given);
     if (value !== null && !(given === "dashboardId" && fields.id)) fields[name] = value;
   }
-  if (!NAMES.some((name) => fields[name])) return undefined;
+  if (!DASHBOARD_FIELDS.some((name) => fields[name])) return undefined;
   const showWidget = Number.parseInt(query.get("showWidget") ?? "", 10);
   return { ...fields, ...(!Number.isNaN(showWidget) && { showWidget }) };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { startFilled } from "../catalogueFixture.ts";
 
 type Started = Awaited<ReturnType<typeof startFilled>>;
@@ -8,7 +8,7 @@ type Started = Awaited<ReturnType<typeof startFilled>>;
 /** Starts the client and opens a folder of the sample server. */
 async function startIn(path: string, dataSet?: number) {
   const started = await startFilled(dataSet === undefined ? {} : { dataSet });
-  started.app.catalogue.goTo(path);
+  started.app.catalogue.openFolder(path);
   await expect.poll(() => started.app.catalogue.listing.entries.length).toBeGreaterThan(0);
   return started;
 }
@@ -54,7 +54,7 @@ test("a renamed folder has its new name in the list and its path", async () => {
   ]);
   expect(entryNamed(started, "North America").path).toBe("/Published/North+America/");
 
-  started.app.catalogue.goTo("/Published/North America/");
+  started.app.catalogue.openFolder("/Published/North America/");
   await expect.poll(() => started.app.catalogue.title).toBe("North America");
   expect(started.server.refusals).toEqual([]);
 });
@@ -62,22 +62,24 @@ test("a renamed folder has its new name in the list and its path", async () => {
 test("lists that were asked for before a change come as things are now", async () => {
   const started = await startIn("/Published/");
   const { catalogue, dashboards, messages } = started.app;
-  await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  await dashboards.showDashboard("&dashboard=Sales Overview", { addsHistoryEntry: true });
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
   await expect.poll(() => saving?.online.isLoading).toBe(false);
 
   started.server.delay("dashboard/list", 200, 3);
-  const lists = [catalogue.own.load(), saving?.online.open("/Published/")];
+  const lists = [catalogue.userDashboards.load(), saving?.online.open("/Published/")];
   const folder = catalogue.showFolder("/Published/");
   await rename(started, "Returns Desk", "Complaints");
   choose(started, "Sales Overview", "deleteDashboardContainer");
   messages.closeBox("yes");
   await expect.poll(() => treeRequests(started)).toHaveLength(2);
   await Promise.all([...lists, folder]);
-  for (const { entries } of [catalogue.own, saving?.online.folder, catalogue.listing].flatMap(
-    (list) => list ?? [],
-  )) {
+  for (const { entries } of [
+    catalogue.userDashboards,
+    saving?.online.folder,
+    catalogue.listing,
+  ].flatMap((list) => list ?? [])) {
     const found = entries.map(({ name }) => name);
     expect(found).toContain("Complaints");
     expect(found).not.toContain("Returns Desk");
@@ -89,14 +91,14 @@ test("who saves a copy, renames it and turns back finds it under its new name", 
   const started = await startFilled();
   const { app, device } = started;
   const { catalogue, dashboards } = app;
-  await dashboards.showDashboard("&dashboard=Sales Overview", { alreadyOpened: true });
+  await dashboards.showDashboard("&dashboard=Sales Overview", { addsHistoryEntry: true });
   if (dashboards.current) catalogue.saveAs(dashboards.current);
   const { saving } = catalogue;
   await expect.poll(() => saving?.online.isLoading).toBe(false);
   await saving?.online.open("/Private/");
   saving?.setText("Mine");
   await saving?.save();
-  catalogue.goTo("/Private/");
+  catalogue.openFolder("/Private/");
   await expect.poll(() => names(started)).toContain("Mine");
   await rename(started, "Mine", "Ours");
   device.page.back();
@@ -136,7 +138,7 @@ test("an open dashboard is found under the new name of its folder", async () => 
   const started = await startIn("/Published/");
   const { app } = started;
   const folder = entryNamed(started, "Sales Reports");
-  await app.dashboards.showDashboard("&dashboard=Sales Q1 2026", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Sales Q1 2026", { addsHistoryEntry: true });
   app.catalogue.options.open(folder, {} as Element);
   app.catalogue.options.menu?.commands.at(-1)?.run();
   app.catalogue.options.prompt?.setText("Quarters");
@@ -149,7 +151,7 @@ test("an open dashboard has its new name at once", async () => {
   const started = await startIn("/Published/");
   const { catalogue, dashboards } = started.app;
   const entry = entryNamed(started, "Returns Desk");
-  await dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  await dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
   catalogue.options.open(entry, {} as Element);
   catalogue.options.menu?.commands.at(-1)?.run();
   catalogue.options.prompt?.setText("Complaints");
@@ -159,16 +161,16 @@ test("an open dashboard has its new name at once", async () => {
 
 test("of two dashboards with one name only the held one gets another", async () => {
   const started = await startIn("/Published/");
-  const { own } = started.app.catalogue;
-  const [first] = own.entries;
+  const { userDashboards } = started.app.catalogue;
+  const [first] = userDashboards.entries;
   const twin = {
     ...entryNamed(started, "Returns Desk"),
     id: "twin",
     path: "/Private/Returns+Desk",
   };
-  own.entries = first ? [twin, first] : [twin];
+  userDashboards.entries = first ? [twin, first] : [twin];
   await rename(started, "Returns Desk", "Complaints");
-  expect(own.entries[0]?.name).toBe("Returns Desk");
+  expect(userDashboards.entries[0]?.name).toBe("Returns Desk");
 });
 
 test.each([
@@ -202,14 +204,17 @@ test.each([
   await expect.poll(() => names(started)).not.toContain("Returns Desk");
   expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
   app.routes.go("home");
-  const { own } = app.catalogue;
-  await expect.poll(() => own.entries.map(({ name }) => name)).not.toContain("Returns Desk");
+  const { userDashboards } = app.catalogue;
+  await expect
+    .poll(() => userDashboards.entries.map(({ name }) => name))
+    .not.toContain("Returns Desk");
 });
 
 test("only the answer Yes deletes, in all lists, or makes a home", async () => {
   const started = await startIn("/Published/");
   const { catalogue, messages } = started.app;
-  const isRecent = () => catalogue.own.entries.some(({ name }) => name === "Returns Desk");
+  const isRecent = () =>
+    catalogue.userDashboards.entries.some(({ name }) => name === "Returns Desk");
   for (const answer of [undefined, "no"]) {
     for (const itemId of ["setHomeDashboardContainer", "deleteDashboardContainer"]) {
       choose(started, "Returns Desk", itemId);
@@ -242,15 +247,15 @@ test("who stops waiting before a deletion is sent has deleted nothing", async ()
   const { app, server } = started;
   server.expireSessions();
   server.delay("authentication/login", 500, 1);
-  const renewed = app.entrance.guard.check();
-  await settle();
+  const renewed = app.entrance.guard.checkSession();
+  await waitForAnswers();
   choose(started, "Returns Desk", "deleteDashboardContainer");
   app.messages.closeBox("yes");
-  await settle();
+  await waitForAnswers();
   expect(app.mask.isBlocking).toBe(true);
   app.mask.cancel?.();
   await renewed;
-  await settle();
+  await waitForAnswers();
   expect(treeRequests(started)).toEqual([]);
   expect([names(started).includes("Returns Desk"), app.messages.box]).toEqual([true, undefined]);
 });

@@ -5,9 +5,9 @@ import { checkName } from "../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../entries/entries.ts";
-import { normalPath, renamedPath } from "../paths.ts";
+import { normalizePath, renamedPath } from "../paths.ts";
 import { changeTree } from "./changeTree.ts";
-import { mayChange } from "./rights.ts";
+import { canEditEntries } from "./rights.ts";
 
 interface EntryCommand {
   readonly itemId: string;
@@ -72,7 +72,7 @@ export class EntryOptions {
     ];
     return [
       ...(features.hasFeature("mobileAppDefaultDashboard") ? [home] : []),
-      ...(mayChange({ type, categoryId }, this.#app) ? changes : []),
+      ...(canEditEntries({ type, categoryId }, this.#app) ? changes : []),
     ];
   }
 
@@ -96,7 +96,7 @@ export class EntryOptions {
     const treeAction = isFolder ? "removefolder" : "removedashboard";
     if (!(await changeTree(this.#app, { treeAction, path, id: isFolder ? null : id }))) return;
     catalogue.changeEntries((entries) => entries.filter((each) => !isSame(each, entry)));
-    if (isFolder) catalogue.own.isOutdated = true;
+    if (isFolder) catalogue.userDashboards.isOutdated = true;
   }
 
   #askForName(entry: Entry): void {
@@ -130,14 +130,14 @@ export class EntryOptions {
         isSame(each, entry) ? { ...each, name, path: renamedPath(each.path, name) } : each,
       ),
     );
-    if (isFolder) catalogue.own.isOutdated = true;
+    if (isFolder) catalogue.userDashboards.isOutdated = true;
     else if (id) dashboards.markChanged(id);
     const { current } = dashboards;
-    const openPath = normalPath(current?.description.path ?? "");
+    const openPath = normalizePath(current?.description.path ?? "");
     if (isFolder && openPath.startsWith(path)) {
-      current?.rename({ path: newPath + openPath.slice(path.length) });
+      current?.updateNames({ path: newPath + openPath.slice(path.length) });
     } else if (!isFolder && current?.description.id === id) {
-      current.rename({ name, path: newPath });
+      current.updateNames({ name, path: newPath });
     }
     return true;
   }

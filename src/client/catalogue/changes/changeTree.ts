@@ -28,7 +28,7 @@ interface TreeAnswer {
  */
 export async function changeTree(app: App, change: TreeChange): Promise<TreeAnswer | undefined> {
   const { catalogue, connection, dashboards, messages } = app;
-  const answer = await dashboards.ask<TreeAnswer>(
+  const answer = await dashboards.requestData<TreeAnswer>(
     { resource: "dashboard", action: "tree", ...change },
     { isFinal: true },
   );

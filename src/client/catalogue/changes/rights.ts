@@ -1,5 +1,5 @@
 import type { App } from "../../app/App.ts";
-import { mayModifyCategory } from "../../connection/session/mayModifyCategory.ts";
+import { canModifyCategory } from "../../connection/session/canModifyCategory.ts";
 
 interface Place {
   readonly type: string;
@@ -7,7 +7,7 @@ interface Place {
 }
 
 /** Whether the user may change the folders and dashboards in this place. */
-export function mayChange({ type, categoryId }: Place, { features, session }: App): boolean {
+export function canEditEntries({ type, categoryId }: Place, { features, session }: App): boolean {
   if (type !== "published" && type !== "unpublished") return true;
-  return features.hasRight("hasPermissionForGlobalData") && mayModifyCategory(session, categoryId);
+  return features.hasRight("hasPermissionForGlobalData") && canModifyCategory(session, categoryId);
 }

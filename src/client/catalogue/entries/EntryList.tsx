@@ -9,20 +9,20 @@ import {
   useState,
 } from "react";
 import { isFocusLost } from "../../../shared/ui/focus.ts";
-import { useNewRows } from "../../../shared/ui/lists/useNewRows.ts";
+import { useStaleTapGuard } from "../../../shared/ui/lists/useStaleTapGuard.ts";
 import { readRemPx } from "../../../shared/ui/textScale.ts";
 import type { Look } from "../Catalogue.ts";
+import { addFolderNotes } from "./addFolderNotes.ts";
 import { EntryTile } from "./EntryTile.tsx";
 import type { Entry } from "./entries.ts";
-import { noteFolders } from "./noteFolders.ts";
 import { arrange, type Room } from "./tiles.ts";
-import { useHeldEntry } from "./useHeldEntry.ts";
+import { useScrollAnchor } from "./useScrollAnchor.ts";
 import "./entry-list.css";
 
 /** The number of rows that are drawn beyond each edge. Without them, fast scrolling would show gaps. */
 const OVERSCAN = 3;
 /** When the list scrolls faster than this, it shows no images. Otherwise, it would stutter. */
-const FLIGHT_PX_PER_MS = 1.5;
+const FAST_SCROLL_PX_PER_MS = 1.5;
 const TURNS = 8;
 
 type Props = {
@@ -71,11 +71,11 @@ export function EntryList(props: Props) {
     takesFocus,
     children,
   } = props;
-  const entries = useMemo(() => noteFolders(given), [given]);
+  const entries = useMemo(() => addFolderNotes(given), [given]);
   const scroller = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
   const room = useRoom(list);
-  useNewRows(scroller, entries);
+  useStaleTapGuard(scroller, entries);
   useLayoutEffect(() => {
     // The page around the list may already have taken the focus.
     const isAround = document.activeElement?.contains(scroller.current);
@@ -164,8 +164,8 @@ function Entries(props: EntriesProps) {
     },
     [rows],
   );
-  const { isFlying, watch } = useFlight();
-  const hold = useHeldEntry(rows);
+  const { isFlying, watch } = useFastScroll();
+  const hold = useScrollAnchor(rows);
   const virtualizer = useVirtualizer({
     count: rows.length,
     estimateSize: (index) => rows[index]?.heightPx ?? 0,
@@ -213,13 +213,13 @@ function Entries(props: EntriesProps) {
 }
 
 /** Returns whether the list scrolls too fast for its images. */
-function useFlight() {
+function useFastScroll() {
   const [isFlying, setFlying] = useState(false);
   const last = useRef({ offset: 0, time: 0 });
   const watch = ({ isScrolling, scrollOffset }: Virtualizer<HTMLElement, Element>) => {
     const [offset, time] = [scrollOffset ?? 0, performance.now()];
     const way = Math.abs(offset - last.current.offset);
-    const isFast = way > FLIGHT_PX_PER_MS * (time - last.current.time);
+    const isFast = way > FAST_SCROLL_PX_PER_MS * (time - last.current.time);
     last.current = { offset, time };
     setFlying(isScrolling && isFast);
   };

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 
 /** Names up to this length fit on two lines of nearly every tile, so they aren't measured. */
-const SHORT = 20;
+const MAX_SHORT_LENGTH = 20;
 /** Chinese, Japanese and Korean characters are twice as wide as others. */
 const WIDE_LETTER = /[\u2e80-\uffff]/g;
 /** The share of the visible letters that shows the end of the name. */
@@ -20,10 +20,10 @@ type Props = {
  */
 export function EntryName({ name, widthPx, heightPx }: Props) {
   const element = useRef<HTMLSpanElement>(null);
-  const isLong = name.replace(WIDE_LETTER, "  ").length > SHORT;
+  const isLong = name.replace(WIDE_LETTER, "  ").length > MAX_SHORT_LENGTH;
   // biome-ignore lint/correctness/useExhaustiveDependencies: fit the name again when the tile's size changes.
   useLayoutEffect(() => {
-    if (element.current && isLong) abridgeIn(element.current, name);
+    if (element.current && isLong) fitName(element.current, name);
   }, [name, widthPx, heightPx]);
   return (
     <>
@@ -40,7 +40,7 @@ export function EntryName({ name, widthPx, heightPx }: Props) {
   );
 }
 
-function abridgeIn(element: HTMLElement, name: string): void {
+function fitName(element: HTMLElement, name: string): void {
   const text = element.firstChild;
   if (!(text instanceof Text)) return;
   const fits = (shown: string) => {

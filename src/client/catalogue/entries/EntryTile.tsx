@@ -1,8 +1,8 @@
 import { memo, useEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { useHold } from "../../../shared/ui/input/useHold.ts";
-import { Picture } from "../../../shared/ui/Picture.tsx";
+import { useLongPress } from "../../../shared/ui/input/useLongPress.ts";
+import { RemoteImage } from "../../../shared/ui/RemoteImage.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { Look } from "../Catalogue.ts";
 import { EntryName } from "./EntryName.tsx";
@@ -45,7 +45,7 @@ export const EntryTile = memo(function EntryTile(props: Props) {
     onOpen,
     onHold,
   } = props;
-  const holdListeners = useHold((element) => onHold(entry, element));
+  const holdListeners = useLongPress((element) => onHold(entry, element));
   const texts = useTexts();
   return (
     <li
@@ -100,7 +100,7 @@ function Screenshot({ entry: { image, status }, isFlying, turn }: ScreenshotProp
     <span className="entry-picture">
       {isSeen && !image && sign}
       {isSeen && image && (
-        <Picture src={image} alt="" decoding="async" draggable={false} standIn={sign} />
+        <RemoteImage src={image} alt="" decoding="async" draggable={false} standIn={sign} />
       )}
       {status && (
         <span className={classNames("ready-status", status.className)}>{status.text}</span>

@@ -1,7 +1,7 @@
 import { toObjects } from "../../../shared/core/json.ts";
-import { readAmount, readWord } from "../../../shared/core/readers.ts";
+import { readNumber, readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import { addressBelow } from "../../connection/addresses.ts";
+import { resolveAddress } from "../../connection/addresses.ts";
 
 /** A folder or dashboard in a list. */
 export interface Entry {
@@ -61,10 +61,10 @@ export function readListing(
 
 /** Returns an empty list if the server has sent something else. */
 export function readEntries(sent: unknown, app: App): readonly Entry[] {
-  return toObjects(sent).map((each) => read(each, app));
+  return toObjects(sent).map((each) => readEntry(each, app));
 }
 
-function read(sent: SentEntry, app: App): Entry {
+function readEntry(sent: SentEntry, app: App): Entry {
   const isFolder = sent.isFolder === true;
   return {
     name: text(sent.name),
@@ -72,7 +72,7 @@ function read(sent: SentEntry, app: App): Entry {
     isFolder,
     id: isFolder ? "" : text(sent.id),
     type: text(sent.type).toLowerCase(),
-    categoryId: readAmount(sent.categoryId),
+    categoryId: readNumber(sent.categoryId),
     isFavorite: sent.favorite === true,
     isHome: sent.isHome === true,
     lastAccessed: Date.parse(text(sent.lastAccessed)) || 0,
@@ -83,12 +83,12 @@ function read(sent: SentEntry, app: App): Entry {
 
 /** The server may send a name such as 2026 as a number. */
 function text(value: unknown): string {
-  return readWord(value) ?? "";
+  return readTextOrNumber(value) ?? "";
 }
 
 function imageAddress(given: string, baseUrl: string): string | undefined {
   if (given === "") return undefined;
-  return given.startsWith("data:") ? given : addressBelow(baseUrl, given);
+  return given.startsWith("data:") ? given : resolveAddress(baseUrl, given);
 }
 
 function statusOf(sent: SentEntry, { session, texts }: App): Status | undefined {
@@ -97,12 +97,12 @@ function statusOf(sent: SentEntry, { session, texts }: App): Status | undefined 
   if (session.response?.isAdmin !== true) {
     return isExplored ? { className: "", text: label } : undefined;
   }
-  const className = isExplored ? "explorer-mode-dashboard" : readiness(sent);
+  const className = isExplored ? "explorer-mode-dashboard" : readinessClass(sent);
   return className === "" ? undefined : { className, text: label };
 }
 
 /** Returns a class name that shows whether a dashboard was prepared for phones and tablets. */
-function readiness({ isMobileReady, isDirty }: SentEntry): string {
+function readinessClass({ isMobileReady, isDirty }: SentEntry): string {
   if (isMobileReady === false) return "nonmobileready";
   if (isMobileReady !== true) return "";
   return isDirty === true ? "halfmobileready" : "mobileready";

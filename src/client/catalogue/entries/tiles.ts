@@ -56,22 +56,22 @@ export function arrange(entries: readonly Entry[], look: Look, room: Room): Tile
     const notePx = entries.some(({ note }) => note) ? NOTE_REM * remPx : 0;
     const heightPx = Math.max(LIST_PICTURE_PX, titlePx + notePx);
     const line = { columns: 1, tileWidthPx: widthPx, heightPx };
-    return { rows: cut(entries, line), gapPx: LIST_GAP_PX };
+    return { rows: splitIntoRows(entries, line), gapPx: LIST_GAP_PX };
   }
   const folders = entries.filter(({ isFolder }) => isFolder);
   const dashboards = entries.filter(({ isFolder }) => !isFolder);
-  const folder = tileIn(room, MIN_PAIRED_FOLDER_REM);
-  const picture = tileIn(room, MIN_PAIRED_PICTURE_REM);
+  const folder = fitTile(room, MIN_PAIRED_FOLDER_REM);
+  const picture = fitTile(room, MIN_PAIRED_PICTURE_REM);
   const textRem = dashboards.some(({ note }) => note) ? TITLE_REM + NOTE_REM : TITLE_REM;
   const pictureHeightPx = picture.tileWidthPx * PICTURE_SHARE + textRem * remPx;
   const rows = [
-    ...cut(folders, { ...folder, heightPx: FOLDER_REM * remPx + FOLDER_SPACE_PX }),
-    ...cut(dashboards, { ...picture, heightPx: pictureHeightPx }),
+    ...splitIntoRows(folders, { ...folder, heightPx: FOLDER_REM * remPx + FOLDER_SPACE_PX }),
+    ...splitIntoRows(dashboards, { ...picture, heightPx: pictureHeightPx }),
   ];
   return { rows, gapPx: GAP_PX };
 }
 
-function tileIn({ widthPx, remPx }: Room, minPairedRem: number) {
+function fitTile({ widthPx, remPx }: Room, minPairedRem: number) {
   const fitting = (rem: number) => Math.floor((widthPx + GAP_PX) / (rem * remPx + GAP_PX));
   const columns = Math.max(1, Math.min(2, fitting(minPairedRem)), fitting(MIN_TILE_REM));
   return { columns, tileWidthPx: Math.floor((widthPx - GAP_PX * (columns - 1)) / columns) };
@@ -83,7 +83,10 @@ interface Tile {
   readonly heightPx: number;
 }
 
-function cut(entries: readonly Entry[], { columns, tileWidthPx, heightPx }: Tile): TileRow[] {
+function splitIntoRows(
+  entries: readonly Entry[],
+  { columns, tileWidthPx, heightPx }: Tile,
+): TileRow[] {
   return Array.from({ length: Math.ceil(entries.length / columns) }, (_, index) => ({
     entries: entries.slice(index * columns, (index + 1) * columns),
     tileWidthPx,

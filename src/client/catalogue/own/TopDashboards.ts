@@ -17,7 +17,7 @@ export class TopDashboards {
   }
 
   get entries(): readonly Entry[] {
-    return this.#app.catalogue.own[this.list];
+    return this.#app.catalogue.userDashboards[this.list];
   }
 
   show(list: TopList): void {
@@ -29,8 +29,8 @@ export class TopDashboards {
   }
 
   /** If there are no favourites, shows the recent dashboards. */
-  begin(): void {
-    const { entries, favorites } = this.#app.catalogue.own;
+  showRecentIfNoFavorites(): void {
+    const { entries, favorites } = this.#app.catalogue.userDashboards;
     if (entries.length > 0 && favorites.length === 0) this.list = "recent";
   }
 }

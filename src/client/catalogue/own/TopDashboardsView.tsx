@@ -12,17 +12,17 @@ type Props = { app: App; top: TopDashboards; children?: ReactNode };
 export const TopDashboardsView = observer(function TopDashboardsView(props: Props) {
   const { app, top, children } = props;
   const { texts } = app;
-  const { own } = app.catalogue;
+  const { userDashboards } = app.catalogue;
   const [wasRefreshed, setRefreshed] = useState(false);
   const refresh = () => {
     setRefreshed(true);
-    void own.load();
+    void userDashboards.load();
   };
   const empty = {
     loading: <LoadingDots />,
     ready: <EmptyState icon="favb.svg" text={texts.EMPTY} />,
     failed: (
-      <EmptyState icon="dashboardsb.svg" text={own.failure}>
+      <EmptyState icon="dashboardsb.svg" text={userDashboards.failure}>
         <Button onPress={refresh}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     ),
@@ -35,7 +35,7 @@ export const TopDashboardsView = observer(function TopDashboardsView(props: Prop
       takesFocus={wasRefreshed}
       entries={top.entries}
       look={top.look}
-      empty={empty[own.status]}
+      empty={empty[userDashboards.status]}
       onOpen={app.catalogue.open}
       onHold={app.catalogue.options.open}
     >

@@ -62,7 +62,7 @@ export const OfflineButtons = observer(function OfflineButtons({ saving }: Props
       <Button
         kind={isFirst ? "primary" : "quiet"}
         data-item-id="newDbFolderBtn"
-        onPress={saving.askForFolder}
+        onPress={saving.openFolderPrompt}
       >
         {texts.IDS_BTN_NEW_FOLDER_N}
       </Button>

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { App } from "../../app/App.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startFilled } from "../catalogueFixture.ts";
@@ -13,7 +13,7 @@ const ID = "5a3e0001-0000-4000-a000-000000000003";
 async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
   const started = await startFilled(options);
   const { app } = started;
-  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  await app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
   app.catalogue.saveAs(dashboard);
@@ -25,7 +25,7 @@ async function startSaving(options: Parameters<typeof startFilled>[0] = {}) {
 
 /** Opens the stored dashboard, adds a step, and saves it. */
 async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026") {
-  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  await app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   await current.update(current.widgets[0], { downLevel });
@@ -51,7 +51,7 @@ test("the panel opens where the dashboard lies, with its name", async () => {
   const { saving } = await startSaving();
   expect(saving.online.folder?.path).toBe("/Published/Sales+Reports/");
   expect(saving.text).toBe("Sales Q1 2026");
-  const own = saving.online.folder?.entries.find(({ path }) => path === saving.ownPath);
+  const own = saving.online.folder?.entries.find(({ path }) => path === saving.dashboardPath);
   expect(own?.name).toBe("Sales Q1 2026");
 });
 
@@ -107,11 +107,11 @@ test("what is saved is open from then on, and goes on under its old handle", asy
   expect(newId).not.toBe(ID);
   expect(device.page.hash).toBe(`#dashboards/${newId}`);
 
-  await app.catalogue.own.toggleFavorite(newId);
-  expect(app.catalogue.own.isFavorite(newId)).toBe(true);
+  await app.catalogue.userDashboards.toggleFavorite(newId);
+  expect(app.catalogue.userDashboards.isFavorite(newId)).toBe(true);
   expect(server.requestsFor("dashboard/favorite").at(-1)?.fields.id).toBe(newId);
   await dashboard.update(dashboard.widgets[0]);
-  await app.dashboards.ask({ resource: "kman", infoType: "general" });
+  await app.dashboards.requestData({ resource: "kman", infoType: "general" });
   for (const operation of ["dashboard/update", "kman/general"]) {
     expect(server.requestsFor(operation).at(-1)?.fields).toMatchObject({ id: ID, sid });
   }
@@ -119,13 +119,13 @@ test("what is saved is open from then on, and goes on under its old handle", asy
 
 test("what was saved is among the recent dashboards on the first page", async () => {
   const { app, saving } = await startSaving();
-  const { own } = app.catalogue;
+  const { userDashboards } = app.catalogue;
   // A tap on the star also loads the user's own dashboards.
-  await own.load();
+  await userDashboards.load();
   saving.setText("My Quarter");
   await saving.save();
   app.routes.go("home");
-  await expect.poll(() => own.recent[0]?.name).toBe("My Quarter");
+  await expect.poll(() => userDashboards.recent[0]?.name).toBe("My Quarter");
 });
 
 test("who saves a dashboard as his or her own can edit it from then on", async () => {
@@ -135,7 +135,7 @@ test("who saves a dashboard as his or her own can edit it from then on", async (
   saving.setText("My Quarter");
   await saving.save();
   expect(canSaveLayout(app, dashboard)).toBe(true);
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const { current } = app.dashboards;
   expect(current && canSaveLayout(app, current)).toBe(true);
@@ -151,7 +151,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
   const { id } = dashboard.description;
   expect(device.page.hash).toBe(`#dashboards/${id}`);
 
-  await dashboard.editor.edit();
+  await dashboard.editor.startEditing();
   dashboard.editor.draft.title = "Mine";
   await dashboard.editor.save();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
@@ -159,7 +159,7 @@ test("what is done to the layout of a copy leaves the original alone", async () 
   expect(opened?.description).toMatchObject({ id, layout: { header: "Mine" } });
   // The steps are part of the copy, so they must not be applied again.
   expect(opened?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
-  await app.dashboards.showDashboard(ID, { alreadyOpened: true });
+  await app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
   expect(app.dashboards.current?.description.layout?.header).toBe("");
 });
 
@@ -205,7 +205,7 @@ test("a widget that is explored after saving went up once", async () => {
   await saving.save({ carryOver: false });
   const opened = await openAndSave(app, { isUplevel: true });
   const [widget] = opened.widgets;
-  if (widget) await app.dashboards.explore(widget);
+  if (widget) await app.dashboards.exploreWidget(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(opened);
   expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(widget?.viewerPath);
 });
@@ -213,7 +213,7 @@ test("a widget that is explored after saving went up once", async () => {
 test("an explored widget that was saved comes back under its name, with what was done since", async () => {
   const { app, dashboard } = await startSaving();
   const [source] = dashboard.widgets;
-  if (source) await app.dashboards.explore(source);
+  if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const explored = app.dashboards.current;
   if (explored) app.catalogue.saveAs(explored);
@@ -223,7 +223,7 @@ test("an explored widget that was saved comes back under its name, with what was
   await saving?.save();
   const [widget] = explored?.widgets ?? [];
   await explored?.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(explored);
   const { current } = app.dashboards;
   expect([current?.title, current?.widgets[0]?.viewerPath]).toEqual([
@@ -250,7 +250,7 @@ test.each(["My Quarter", "Sales Q1 2026"])(
     expect(widget?.viewerPath).toEqual(before);
     for (const _ of [1, 2]) {
       const left = app.dashboards.current;
-      app.routes.run();
+      app.routes.openCurrentRoute();
       await expect.poll(() => app.dashboards.current).not.toBe(left);
       expect(app.dashboards.current?.title).toBe(name);
       expect(app.dashboards.current?.widgets[0]?.viewerPath).toEqual(before);
@@ -284,9 +284,10 @@ test.each(["My Quarter", "Sales Q1 2026"])(
       await expect.poll(() => [undefined, before].includes(app.dashboards.current)).toBe(false);
       return app.dashboards.current;
     };
-    for (const _ of [1, 2]) expect(pathOf(await renewed(app.routes.run))).toEqual(left);
+    for (const _ of [1, 2])
+      expect(pathOf(await renewed(app.routes.openCurrentRoute))).toEqual(left);
     const other = "5a3e0001-0000-4000-a000-000000000001";
-    await app.dashboards.showDashboard(other, { alreadyOpened: true });
+    await app.dashboards.showDashboard(other, { addsHistoryEntry: true });
     const back = await renewed(() => device.page.back());
     expect([back?.title, pathOf(back)]).toEqual([name, left]);
   },
@@ -318,7 +319,7 @@ test("a name with a slash is refused before it is sent, and its user told why", 
     "Dashboard name contains invalid character(s): ' /",
   );
   expect(sent(started)).toEqual([]);
-  started.saving.askForFolder();
+  started.saving.openFolderPrompt();
   started.saving.prompt?.setText("Q1/Q2");
   await started.saving.prompt?.submit();
   expect(started.app.messages.box?.message).toBe("Folder name contains invalid character(s): /");
@@ -349,7 +350,7 @@ test.each([
   const started = await startSaving();
   await list(started, path);
   if (isOlder) started.server.fail("dashboard/list", { status: 404, body: {} });
-  started.saving.goBack();
+  started.saving.openPreviousFolder();
   await expect.poll(() => started.saving.online.folder?.path).toBe(above);
 });
 
@@ -357,8 +358,8 @@ test("back leads no further up while the server has too much to do", async () =>
   const started = await startSaving();
   const { saving, server } = started;
   server.fail("dashboard/list", { status: 503 });
-  saving.goBack();
-  await settle();
+  saving.openPreviousFolder();
+  await waitForAnswers();
   expect(saving.online).toMatchObject({ path: "/Published/", isLoading: false });
   expect(saving.online.failure).toBeDefined();
 });
@@ -368,8 +369,8 @@ test("a folder that did not come can be saved in once its user comes back to the
   server.fail("dashboard/list", { status: 503 });
   await saving.online.open("/Published/");
   expect(saving.online.isOpenToUser).toBe(false);
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("pause");
+  device.lifecycle.fireEvent("resume");
   await expect.poll(() => saving.online.entries).not.toEqual([]);
   expect(saving.online).toMatchObject({ isOpenToUser: true, failure: undefined });
   saving.setText("My Quarter");
@@ -410,7 +411,7 @@ test("who stops waiting while the server saves learns all the same that it is do
   saving.setText("My Quarter");
   server.delay("dashboard/save", 300, 1);
   const done = saving.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
   // A second tap must not save the dashboard twice.
@@ -418,7 +419,7 @@ test("who stops waiting while the server saves learns all the same that it is do
   await done;
   expect(sent(started)).toHaveLength(1);
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
-  expect(app.messages.toastOnShow?.message).toContain("Sales Reports");
+  expect(app.messages.currentToast?.message).toContain("Sales Reports");
 });
 
 test("who goes to a folder while the server saves gets there, or back to what was saved", async () => {
@@ -427,14 +428,14 @@ test("who goes to a folder while the server saves gets there, or back to what wa
   server.delay("dashboard/save", 50, 1);
   server.delay("dashboard/list", 400, 1);
   const done = saving.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
-  app.catalogue.goTo("/Published/");
+  app.catalogue.openFolder("/Published/");
   const { hash } = device.page;
   await done;
   expect([dashboard.title, device.page.hash]).toEqual(["My Quarter", hash]);
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect([app.dashboards.current, device.page.hash]).toEqual([
     dashboard,
     `#dashboards/${dashboard.description.id}`,
@@ -446,7 +447,7 @@ test("a name that is corrected while the server saves can be saved next", async 
   saving.setText("My Qarter");
   server.delay("dashboard/save", 300, 1);
   const done = saving.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   saving.setText("My Quarter");
   await done;
@@ -464,11 +465,11 @@ test("a name that is corrected before the server finds the first one taken repla
   const { app, saving, server } = started;
   server.delay("dashboard/save", 300, 1);
   const done = saving.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   saving.setText("Sales Q2 2026");
   const { folder } = saving.online;
-  saving.goBack();
+  saving.openPreviousFolder();
   await done;
   expect([saving.question, saving.online.folder]).toEqual([undefined, folder]);
   await saving.save();
@@ -481,7 +482,7 @@ test("who goes back while the server saves has to wait for it", async () => {
   server.delay("dashboard/save", 50);
   saving.setText("My Quarter");
   const saved = saving.save();
-  await saving.panel.goBack();
+  await saving.panel.handleBackGesture();
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, true]);
   await saved;
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, false]);
@@ -500,17 +501,17 @@ test.each([
     await expect.poll(() => saving.online.isLoading).toBe(false);
   };
   // The user goes up with the button, and then down into other folders.
-  saving.goBack();
+  saving.openPreviousFolder();
   await expect.poll(() => saving.online.isLoading).toBe(false);
   await goInto("Samples");
   await goInto("Layouts");
-  saving.toggleTabs(mode);
+  saving.showTab(mode);
   if (mode === "offline") await saving.offline?.addFolder("Shop");
   const seen: unknown[] = [];
   while (panel.isOpen) {
     seen.push(mode === "offline" ? saving.offline?.folder?.folderName : saving.online.folder?.path);
-    await panel.goBack();
-    await settle();
+    await panel.handleBackGesture();
+    await waitForAnswers();
   }
   expect(seen).toEqual(expected);
 });
@@ -551,7 +552,7 @@ test("a new folder stands among the others, and takes the dashboard", async () =
   const started = await startSaving();
   const { saving } = started;
   await list(started, "/Published/Samples/");
-  saving.askForFolder();
+  saving.openFolderPrompt();
   saving.prompt?.setText("big ideas");
   await saving.prompt?.submit();
   expect(saving.prompt?.panel.isOpen).toBe(false);
@@ -569,10 +570,10 @@ test("a new folder is not listed in the one above, to which its user has gone ba
   const started = await startSaving();
   const { app, saving, server } = started;
   server.delay("dashboard/tree", 200);
-  saving.askForFolder();
+  saving.openFolderPrompt();
   saving.prompt?.setText("big ideas");
   const done = saving.prompt?.submit();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   await list(started, "/Published/");
   await done;
@@ -591,16 +592,16 @@ test("who may save nothing at the server is only offered the device", async () =
 
 test("who saves on the device is told where", async () => {
   const { app, saving } = await startSaving();
-  saving.toggleTabs("offline");
+  saving.showTab("offline");
   await saving.offline?.addFolder("R&D");
   await saving.saveOffline();
   expect(saving.panel.isOpen).toBe(false);
-  expect(app.messages.toastOnShow?.message).toBe("Saved in R&amp;D");
+  expect(app.messages.currentToast?.message).toBe("Saved in R&amp;D");
 });
 
 test("nothing is saved on the device without a name", async () => {
   const { app, saving } = await startSaving();
-  saving.toggleTabs("offline");
+  saving.showTab("offline");
   await saving.offline?.addFolder("Trip");
   saving.setText("");
   await saving.saveOffline();
@@ -610,11 +611,11 @@ test("nothing is saved on the device without a name", async () => {
 
 test("a blank that a phone's keyboard has added makes no second name that looks the same", async () => {
   const { app, saving } = await startSaving();
-  saving.toggleTabs("offline");
+  saving.showTab("offline");
   await saving.offline?.addFolder("Trip");
   await saving.offline?.save("Mine");
   await saving.offline?.open();
-  saving.askForFolder();
+  saving.openFolderPrompt();
   saving.prompt?.setText("Trip ");
   void saving.prompt?.submit();
   const question = () => app.messages.box?.message;
@@ -630,7 +631,7 @@ test("a blank that a phone's keyboard has added makes no second name that looks 
 test("a dashboard that was opened by its name is saved by its id", async () => {
   const { app, server } = await startFilled({ dataSet: DATA_SET.strict });
   const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";
-  await app.dashboards.showDashboard(byName, { alreadyOpened: true });
+  await app.dashboards.showDashboard(byName, { addsHistoryEntry: true });
   const { current } = app.dashboards;
   if (current) app.catalogue.saveAs(current);
   const { saving } = app.catalogue;
@@ -647,7 +648,7 @@ test("a new folder is listed once the server says that it is there", async () =>
   const { app, saving, server } = await startSaving({ dataSet: DATA_SET.strict });
   const names = () => saving.online.folder?.entries.map(({ name }) => name);
   const add = async () => {
-    saving.askForFolder();
+    saving.openFolderPrompt();
     const { prompt } = saving;
     prompt?.setText("2027");
     await prompt?.submit();
@@ -678,16 +679,16 @@ test("who loses the session finds the typed name again, also for something explo
   };
   saving.setText("My Quarter");
   // The panel also closes in this way when the sign-in page appears.
-  saving.panel.leave();
+  saving.panel.discardAndClose();
   expect(reopen()?.text).toBe("My Quarter");
   reopen()?.cancel();
   expect(reopen()?.text).toBe("Sales Q1 2026");
 
-  if (source) await app.dashboards.explore(source);
+  if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   reopen()?.setText("Regions");
   server.restart();
-  await app.entrance.guard.check();
+  await app.entrance.guard.checkSession();
   expect(reopen()?.text).toBe("Regions");
   await app.catalogue.saving?.online.open("/Private/");
   await app.catalogue.saving?.save();

@@ -1,4 +1,4 @@
-import { asMeantAmong } from "../../../shared/core/fold.ts";
+import { normalizeNewName } from "../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
@@ -8,11 +8,11 @@ import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
 import type { App } from "../../app/App.ts";
 import { isRefusal } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import type { OfflinePlace } from "../../offline/saving/OfflinePlace.ts";
+import type { OfflineFolderPicker } from "../../offline/saving/OfflineFolderPicker.ts";
 import type { Entry } from "../entries/entries.ts";
-import { describePath, normalPath, parentOf } from "../paths.ts";
+import { describePath, normalizePath, parentOf } from "../paths.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
-import { ServerPlace } from "./ServerPlace.ts";
+import { ServerFolderPicker } from "./ServerFolderPicker.ts";
 
 interface SaveAnswer {
   readonly errorMessage?: string | null;
@@ -31,7 +31,7 @@ export class SaveAs implements PanelPage {
   readonly #dashboard: Dashboard;
   #saving: Promise<void> = Promise.resolve();
   /** The name of the dashboard when the panel opened. */
-  readonly #given: string;
+  readonly #originalName: string;
   readonly name = "saveasdialog";
   readonly panel = new Panel(this);
   /**
@@ -42,37 +42,37 @@ export class SaveAs implements PanelPage {
   /** Asks for the name of a new folder. */
   prompt: NamePrompt | undefined = undefined;
   question: OverwriteQuestion | undefined = undefined;
-  readonly online: ServerPlace;
+  readonly online: ServerFolderPicker;
   /** The folders on this device. Undefined until the user has opened their tab. */
-  offline: OfflinePlace | undefined = undefined;
+  offline: OfflineFolderPicker | undefined = undefined;
   isOfflineMode = false;
 
   constructor(app: App, dashboard: Dashboard) {
     this.#app = app;
     this.#dashboard = dashboard;
-    this.#given = dashboard.description.name ?? "";
-    this.online = new ServerPlace(app);
+    this.#originalName = dashboard.description.name ?? "";
+    this.online = new ServerFolderPicker(app);
     observeFields(this);
-    this.toggleTabs(this.hasServerTab ? "online" : "offline");
+    this.showTab(this.hasServerTab ? "online" : "offline");
   }
 
   /** The new name. If the panel closes, the name stays until the user discards it. */
   get text(): string {
-    return this.#dashboard.newName ?? this.#given;
+    return this.#dashboard.newName ?? this.#originalName;
   }
 
-  get #place(): ServerPlace | OfflinePlace | undefined {
+  get #place(): ServerFolderPicker | OfflineFolderPicker | undefined {
     return this.isOfflineMode ? this.offline : this.online;
   }
 
   get #newName(): string {
     const { entries = [] } = this.#place ?? {};
     const names = entries.map(({ name }) => name);
-    return asMeantAmong(names, this.text);
+    return normalizeNewName(names, this.text);
   }
 
   get isChanged(): boolean {
-    return this.isSaving || this.text !== this.#given;
+    return this.isSaving || this.text !== this.#originalName;
   }
 
   get onDismiss(): () => Promise<boolean> {
@@ -84,7 +84,7 @@ export class SaveAs implements PanelPage {
     if (this.isSaving) return undefined;
     const { offline, online } = this;
     if (this.isOfflineMode) return offline?.folder && (() => void offline.open());
-    return online.way.length > 0 ? online.goBack : undefined;
+    return online.previousFolders.length > 0 ? online.openPreviousFolder : undefined;
   }
 
   /** Not all users may save at the server. */
@@ -93,39 +93,39 @@ export class SaveAs implements PanelPage {
     return isAdvancedViewer === true && this.#app.features.hasFeature("supportsPrivateDashboards");
   }
 
-  toggleTabs(mode: "offline" | "online"): void {
+  showTab(mode: "offline" | "online"): void {
     this.isOfflineMode = mode === "offline";
-    if (this.isOfflineMode) this.offline = this.#app.offline.choosePlace(this.#dashboard);
-    else if (!this.online.folder) void this.online.openAbove(this.ownPath);
+    if (this.isOfflineMode) this.offline = this.#app.offline.openFolderPicker(this.#dashboard);
+    else if (!this.online.folder) void this.online.openParentFolder(this.dashboardPath);
   }
 
   /** The path of the open dashboard. */
-  get ownPath(): string {
-    return normalPath(this.#dashboard.description.path ?? "/");
+  get dashboardPath(): string {
+    return normalizePath(this.#dashboard.description.path ?? "/");
   }
 
   setText(text: string): void {
     this.#dashboard.newName = text;
-    this.#dashboard.entry.rememberSoon();
+    this.#dashboard.historyEntry.saveSoon();
   }
 
   cancel(): void {
-    this.#dropName();
-    this.panel.leave();
+    this.#discardName();
+    this.panel.discardAndClose();
   }
 
   /** Opens a folder, or takes over the name of a dashboard. */
   choose({ isFolder, name, path }: Entry): void {
     if (!isFolder) this.setText(name);
     // The dashboard is being saved in the current folder, so don't leave that now.
-    else if (!this.isSaving) this.online.enter(path);
+    else if (!this.isSaving) this.online.openSubfolder(path);
   }
 
-  goBack(): void {
-    if (!this.isSaving) this.online.goBack();
+  openPreviousFolder(): void {
+    if (!this.isSaving) this.online.openPreviousFolder();
   }
 
-  askForFolder(): void {
+  openFolderPrompt(): void {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
       this.#app.messages,
@@ -139,7 +139,8 @@ export class SaveAs implements PanelPage {
     const { folder } = this.offline ?? {};
     if (!folder || !this.offline || this.isSaving) return;
     const name = this.#newName;
-    if (await this.#waitFor(this.offline.save(name))) this.#end(name, folder.folderName);
+    if (await this.#trackSaving(this.offline.save(name)))
+      this.#confirmSaved(name, folder.folderName);
   }
 
   /**
@@ -149,7 +150,7 @@ export class SaveAs implements PanelPage {
   async save(overwriting?: { readonly carryOver: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
     // The user has closed the mask while the dashboard is being saved, and taps again. Show the mask again.
-    if (this.isSaving) return mask.during(() => this.#saving, texts.LOADING);
+    if (this.isSaving) return mask.runCancellable(() => this.#saving, texts.LOADING);
     const refusals = {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
@@ -170,8 +171,8 @@ export class SaveAs implements PanelPage {
       isParentRoot,
       carryOverKMANData: overwriting?.carryOver ?? false,
     };
-    const answer = await this.#waitFor(
-      this.#dashboard.keep<SaveAnswer>(
+    const answer = await this.#trackSaving(
+      this.#dashboard.saveOrShare<SaveAnswer>(
         { action: "save", saveParams: JSON.stringify(saveParams) },
         { isFinal: true },
       ),
@@ -184,7 +185,7 @@ export class SaveAs implements PanelPage {
       this.question = new OverwriteQuestion(message, (carryOver) => void this.save({ carryOver }));
       return;
     }
-    if (answer.ok) return this.#settle(name, answer.data ?? {});
+    if (answer.ok) return this.#handleAnswer(name, answer.data ?? {});
     // The server may have saved the dashboard, or may still do so. The message below would be wrong, because
     // it is about missing rights.
     if (!isRefusal(answer)) {
@@ -196,16 +197,16 @@ export class SaveAs implements PanelPage {
 
   readonly #askToDiscard = async (): Promise<boolean> => {
     const isGivenUp = await this.#app.messages.askToDiscard();
-    if (isGivenUp) this.#dropName();
+    if (isGivenUp) this.#discardName();
     return isGivenUp;
   };
 
-  #dropName(): void {
+  #discardName(): void {
     this.#dashboard.newName = undefined;
-    this.#dashboard.remember();
+    this.#dashboard.saveToHistory();
   }
 
-  async #waitFor<Result>(saving: Promise<Result>): Promise<Result> {
+  async #trackSaving<Result>(saving: Promise<Result>): Promise<Result> {
     this.#saving = saving.then(() => undefined);
     this.isSaving = true;
     try {
@@ -215,28 +216,29 @@ export class SaveAs implements PanelPage {
     }
   }
 
-  #settle(wanted: string, answer: SaveAnswer): void {
+  #handleAnswer(wanted: string, answer: SaveAnswer): void {
     const { catalogue, messages } = this.#app;
     const { errorMessage, id, isFavorite, name, path } = answer;
     const { folder } = this.online;
     if (errorMessage) return void messages.alert("", errorMessage);
-    this.#end(wanted, describePath(parentOf(path ?? folder?.path ?? "/")));
+    this.#confirmSaved(wanted, describePath(parentOf(path ?? folder?.path ?? "/")));
     // The category and type of the folder decide who may edit the dashboard.
     const { categoryId, type } = folder ?? {};
-    this.#dashboard.takeSaved({ id, name, path, categoryId, type });
+    this.#dashboard.onSaved({ id, name, path, categoryId, type });
     // The saved dashboard is now the first recent one on the home page.
-    catalogue.own.isOutdated = true;
+    catalogue.userDashboards.isOutdated = true;
     // The star now belongs to the saved dashboard. If its state is different, load the favourites again.
-    if (id && catalogue.own.isFavorite(id) !== isFavorite) void catalogue.own.load();
+    if (id && catalogue.userDashboards.isFavorite(id) !== isFavorite)
+      void catalogue.userDashboards.load();
   }
 
   /** Tells the user where the dashboard was saved, and closes the panel. */
-  #end(name: string, folderName: string): void {
+  #confirmSaved(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
-    messages.tell(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
+    messages.showNotice(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
     // If the user didn't wait for the answer, they may be correcting the name. Keep the panel open.
     if (this.#newName !== name) return;
-    this.#dropName();
+    this.#discardName();
     this.panel.close();
   }
 

@@ -81,7 +81,7 @@ const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps)
   if (!isOpenToUser) return null;
   return (
     <>
-      <Button data-item-id="newDbFolderBtn" disabled={isLoading} onPress={saving.askForFolder}>
+      <Button data-item-id="newDbFolderBtn" disabled={isLoading} onPress={saving.openFolderPrompt}>
         {texts.IDS_BTN_NEW_FOLDER_N}
       </Button>
       <Button
@@ -110,7 +110,7 @@ function Tabs({ saving }: { saving: SaveAs }) {
           { value: "online", text: texts.ONLINE, itemId: "viewOnline" },
         ]}
         value={saving.isOfflineMode ? "offline" : "online"}
-        onChange={saving.toggleTabs}
+        onChange={saving.showTab}
       />
     </PanelTabs>
   );
@@ -120,7 +120,7 @@ const Header = observer(function Header({ saving }: { saving: SaveAs }) {
   const texts = useTexts();
   const { path } = saving.online;
   if (isRoot(path)) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
-  return <FolderHeader title={describePath(path)} onBack={saving.goBack} />;
+  return <FolderHeader title={describePath(path)} onBack={saving.openPreviousFolder} />;
 });
 
 type FieldProps = { saving: SaveAs; field: RefObject<HTMLInputElement | null> };
@@ -157,7 +157,7 @@ const Folder = observer(function Folder({ app, saving, field }: Props & FieldPro
       label={texts.FOLDERS}
       look="list"
       entries={folder.entries}
-      selectedPath={saving.ownPath}
+      selectedPath={saving.dashboardPath}
       empty={empty}
       onOpen={(entry) => {
         saving.choose(entry);
@@ -208,7 +208,11 @@ const Question = observer(function Question({ question, target }: QuestionProps)
             </CheckBox>
           </PanelFields>
           <PanelBar>
-            <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={panel.leave}>
+            <Button
+              data-item-id="saveCancelButton"
+              className="cancelBtn"
+              onPress={panel.discardAndClose}
+            >
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             <Button

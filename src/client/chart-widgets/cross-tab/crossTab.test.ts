@@ -4,7 +4,7 @@ import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { recordOf } from "../memberInfo.ts";
+import { toPointRecord } from "../memberInfo.ts";
 
 const texts = await loadTexts("english");
 const selectedFirstBy = { keyId: 1, dimId: 4, name: "Region" };
@@ -107,7 +107,7 @@ test("who is led to a member finds it, and not one of the other group with the s
     { ...treeMap, series: [{ type: "treemap", data }] },
     { chartSeriesType: "treemap" },
   );
-  expect(content.tellOf("S", { x: 0, y: 0 })).toBe(true);
+  expect(content.tapMember("S", { x: 0, y: 0 })).toBe(true);
   expect(taps.map(({ name }) => name)).toEqual(["South"]);
 });
 
@@ -172,7 +172,7 @@ test("a cell whose value lies below zero has the colour of its value, not that o
   const colorAxis = { stops: ["white", "blue"] };
   const chart = { ...treeMap, colorAxis, series: [{ type: "treemap", data }] };
   const { content } = open(chart, { chartSeriesType: "treemap" });
-  const colored = content.options.series?.[0]?.data?.map((cell) => recordOf(cell).colorValue);
+  const colored = content.options.series?.[0]?.data?.map((cell) => toPointRecord(cell).colorValue);
   expect(colored).toEqual([undefined, -3, 2, undefined, 4]);
 });
 

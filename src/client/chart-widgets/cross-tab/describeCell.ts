@@ -5,9 +5,9 @@ import {
   type ChartMember,
   describeValue,
   hostCodeAt,
-  recordOf,
   type TappedPlace,
   type TappedPoint,
+  toPointRecord,
 } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPointRecord } from "../WidgetChart.ts";
 
@@ -15,7 +15,7 @@ function nameAt({ xAxis }: WidgetChart, x: number | null | undefined): string | 
   return xAxis?.[0]?.categories?.[x ?? -1];
 }
 
-function encode(hostCode: string | undefined): string | undefined {
+function encodeHostCode(hostCode: string | undefined): string | undefined {
   return hostCode === undefined ? undefined : encodeBase64(hostCode);
 }
 
@@ -25,17 +25,17 @@ function encode(hostCode: string | undefined): string | undefined {
  */
 function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { name = "", hostCode, data } = chart.series?.[series] ?? {};
-  const point = recordOf(data?.[index]);
+  const point = toPointRecord(data?.[index]);
   const place = point.x ?? index;
   const encodedHostCode = chart.xAxis?.[0]?.categoryEncodedHostCodes?.[place];
   const outer = {
     keyDim: widget.context?.selectedFirstBy,
-    encodedHostCode: encodedHostCode ?? encode(point.hostCode),
+    encodedHostCode: encodedHostCode ?? encodeHostCode(point.hostCode),
     memberDescription: nameAt(chart, place) ?? "",
   };
   const inner = {
     keyDim: widget.context?.crossBy,
-    encodedHostCode: encode(hostCode),
+    encodedHostCode: encodeHostCode(hostCode),
     memberDescription: name,
     isCrossBy: true,
   } as const;
@@ -48,10 +48,12 @@ function stepsToPiece({ chart, widget, series, index }: TappedPoint): readonly C
  */
 function stepsToCell({ chart, widget, series, index }: TappedPoint): readonly CellStep[] {
   const { data = [] } = chart.series?.[series] ?? {};
-  const cell = recordOf(data[index]);
-  const outer = cell.parent ? data.map(recordOf).find(({ id }) => id === cell.parent) : undefined;
+  const cell = toPointRecord(data[index]);
+  const outer = cell.parent
+    ? data.map(toPointRecord).find(({ id }) => id === cell.parent)
+    : undefined;
   const describe = (point: WidgetPointRecord) => ({
-    encodedHostCode: encode(point.hostCode),
+    encodedHostCode: encodeHostCode(point.hostCode),
     memberDescription: nameAt(chart, point.x) ?? point.name ?? "",
   });
   const first = { keyDim: widget.context?.selectedFirstBy, ...describe(outer ?? cell) };
@@ -72,7 +74,7 @@ function levelOf(keyDim: unknown) {
 export function describeCell(tapped: TappedPoint): ChartMember {
   const { chart, series, index } = tapped;
   const own = chart.series?.[series] ?? {};
-  const point = recordOf(own.data?.[index]);
+  const point = toPointRecord(own.data?.[index]);
   const isCell = own.type === "treemap";
   const drillActions = isCell ? stepsToCell(tapped) : stepsToPiece(tapped);
   const named = isCell ? drillActions.at(-1) : drillActions[0];
@@ -95,7 +97,7 @@ export function describeColumn({ chart, widget, index }: TappedPlace): ChartMemb
   if (!hostCode) return undefined;
   const step = {
     keyDim: widget.context?.selectedFirstBy,
-    encodedHostCode: axis?.categoryEncodedHostCodes?.[index] ?? encode(hostCode),
+    encodedHostCode: axis?.categoryEncodedHostCodes?.[index] ?? encodeHostCode(hostCode),
     memberDescription,
     index: axis?.categoryOffSets?.[index] ?? 0,
   };

@@ -1,14 +1,14 @@
 import { defaultColors } from "../../../shared/charts/colors.ts";
-import { look } from "../../../shared/charts/look.ts";
-import type { SwitchedOff } from "../../../shared/charts/scene.ts";
+import type { HiddenPoints } from "../../../shared/charts/scene.ts";
+import { theme } from "../../../shared/charts/theme.ts";
 import { cellColors } from "../../../shared/charts/tiles/cells.ts";
 import { type LegendEntry, legendOf } from "../legend.ts";
-import { recordOf } from "../memberInfo.ts";
-import { pointsOff } from "../switchedOff.ts";
+import { toPointRecord } from "../memberInfo.ts";
+import { hiddenPointsOf } from "../switchedOff.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** The index of a series, and that of a point in it. */
-interface Place {
+interface PointIndex {
   readonly series: number;
   readonly point: number;
 }
@@ -17,8 +17,8 @@ function isTreeMap({ series }: WidgetChart): boolean {
   return series?.[0]?.type === "treemap";
 }
 
-function pointAt({ series }: WidgetChart, place: Place) {
-  return recordOf(series?.[place.series]?.data?.[place.point]);
+function pointAt({ series }: WidgetChart, place: PointIndex) {
+  return toPointRecord(series?.[place.series]?.data?.[place.point]);
 }
 
 /**
@@ -26,14 +26,14 @@ function pointAt({ series }: WidgetChart, place: Place) {
  * members can have the same name. In tree maps, it is the level and the host code, because an outer and an
  * inner member can have the same code.
  */
-function memberKey(chart: WidgetChart, place: Place): string {
+function memberKey(chart: WidgetChart, place: PointIndex): string {
   const { hostCode, parent, name = "", x } = pointAt(chart, place);
   if (!isTreeMap(chart)) return String(x ?? place.point);
   return `${parent ? "inner" : "outer"} ${hostCode ?? name}`;
 }
 
 /** Returns the legend, with one entry for each member instead of each cell or piece of a column. */
-export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly LegendEntry[] {
+export function memberLegendOf(chart: WidgetChart, hidden: HiddenPoints): readonly LegendEntry[] {
   const entries = legendOf(chart, hidden);
   const isNamedByPoint = chart.plotOptions?.series?.legendType === "point";
   if (!isNamedByPoint) return entries;
@@ -49,15 +49,15 @@ export function listMembers(chart: WidgetChart, hidden: SwitchedOff): readonly L
     members.set(key, {
       ...first,
       // If the cells of a member have different colours, none of them can stand for the member.
-      color: colors && first.color !== own.color ? look.neutral : first.color,
+      color: colors && first.color !== own.color ? theme.neutral : first.color,
       isHidden: first.isHidden && entry.isHidden,
     });
   }
-  return isTreeMap(chart) ? byLevel(chart, [...members.values()]) : [...members.values()];
+  return isTreeMap(chart) ? sortByLevel(chart, [...members.values()]) : [...members.values()];
 }
 
 /** Lists the outer and the inner members one after the other. The level with more colours comes first. */
-function byLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly LegendEntry[] {
+function sortByLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly LegendEntry[] {
   const isInner = ({ series, point = 0 }: LegendEntry) =>
     Boolean(pointAt(chart, { series, point }).parent);
   const inner = entries.filter(isInner);
@@ -66,15 +66,15 @@ function byLevel(chart: WidgetChart, entries: readonly LegendEntry[]): readonly 
   return colorsOf(inner) > colorsOf(outer) ? [...inner, ...outer] : [...outer, ...inner];
 }
 
-function placesOf({ series = [] }: WidgetChart): Place[] {
+function listPointIndexes({ series = [] }: WidgetChart): PointIndex[] {
   return series.flatMap(({ data = [] }, index) =>
     data.map((_, point) => ({ series: index, point })),
   );
 }
 
 /** Shows each outer cell that has a visible inner cell, and hides all others. */
-function followInner(chart: WidgetChart, off: Set<number>): void {
-  const cells = (chart.series?.[0]?.data ?? []).map(recordOf);
+function syncOuterCells(chart: WidgetChart, off: Set<number>): void {
+  const cells = (chart.series?.[0]?.data ?? []).map(toPointRecord);
   const shown = new Set(cells.filter((_, index) => !off.has(index)).map(({ parent }) => parent));
   const outer = new Set(cells.map(({ parent }) => parent));
   cells.forEach(({ id, parent }, index) => {
@@ -85,14 +85,18 @@ function followInner(chart: WidgetChart, off: Set<number>): void {
 }
 
 /** Hides or shows all points of a member. */
-export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Place): SwitchedOff {
+export function toggleMember(
+  chart: WidgetChart,
+  hidden: HiddenPoints,
+  tapped: PointIndex,
+): HiddenPoints {
   const key = memberKey(chart, tapped);
   const off = new Map<number, Set<number>>();
-  for (const series of hidden.keys()) off.set(series, pointsOff(chart, hidden, series));
-  const places = placesOf(chart);
+  for (const series of hidden.keys()) off.set(series, hiddenPointsOf(chart, hidden, series));
+  const places = listPointIndexes(chart);
   const own = places.filter((place) => memberKey(chart, place) === key);
   const isOff = own.every(({ series, point }) => off.get(series)?.has(point));
-  const toggle = ({ series, point }: Place) => {
+  const toggle = ({ series, point }: PointIndex) => {
     const points = off.get(series) ?? new Set<number>();
     if (isOff) points.delete(point);
     else points.add(point);
@@ -104,7 +108,7 @@ export function toggleMember(chart: WidgetChart, hidden: SwitchedOff, tapped: Pl
   const { id, parent } = pointAt(chart, tapped);
   const cells = off.get(0) ?? new Set<number>();
   if (parent) {
-    followInner(chart, cells);
+    syncOuterCells(chart, cells);
     return off;
   }
   // An outer cell would be empty without any visible inner cell, so show all of these again.

@@ -1,11 +1,11 @@
-import { deepMergeIf } from "../../../shared/charts/merge.ts";
+import { addDefaults } from "../../../shared/charts/merge.ts";
 import { isNegative } from "../../../shared/charts/tiles/cells.ts";
-import { recordOf } from "../memberInfo.ts";
+import { toPointRecord } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 
 /** The layout of a tree map in the chart engine, by the widget's `chartSeriesType`. */
-const arrangements = new Map<unknown, string>([
+const treemapLayouts = new Map<unknown, string>([
   ["treemap", "squarified"],
   ["stripes", "stripes"],
 ]);
@@ -13,9 +13,9 @@ const arrangements = new Map<unknown, string>([
 const columnLabels = { dataLabels: { format: "{point.name}{point.changeValue}" } };
 
 /** Gives each piece of a column the name of the column's member. */
-function nameAfterColumns(series: WidgetSeries, names: readonly string[]): WidgetSeries {
+function withColumnNames(series: WidgetSeries, names: readonly string[]): WidgetSeries {
   const data = (series.data ?? []).map((point, index) => {
-    const record = recordOf(point);
+    const record = toPointRecord(point);
     return { name: names[record.x ?? index] ?? "", ...record };
   });
   return { ...series, data };
@@ -26,7 +26,7 @@ function nameAfterColumns(series: WidgetSeries, names: readonly string[]): Widge
  * `tellValueOnce`).
  */
 function colorByValue({ data = [], ...series }: WidgetSeries): WidgetSeries {
-  const cells = data.map(recordOf);
+  const cells = data.map(toPointRecord);
   if (cells.some(({ colorValue }) => colorValue !== undefined)) return { ...series, data };
   const outer = new Set(cells.map(({ parent }) => parent));
   const isOuter = ({ id }: (typeof cells)[number]) => id !== undefined && outer.has(id);
@@ -48,7 +48,7 @@ export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): Wi
   if (!first || !xAxis) return chart;
   const isColumn = form === "column";
   const isNamedByPoint = !isColumn || first.isFirstByLegend === true;
-  const layoutAlgorithm = arrangements.get(form);
+  const layoutAlgorithm = treemapLayouts.get(form);
   const isTreeMap = form === "stripes" || (first.type ?? form) === "treemap";
   const cells = {
     ...first,
@@ -57,11 +57,11 @@ export function prepareCrossTab(chart: WidgetChart, { info }: ChartSettings): Wi
   };
   const series = [isTreeMap && chart.colorAxis ? colorByValue(cells) : cells, ...others];
   const { plotOptions = {} } = chart;
-  const all = deepMergeIf(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
+  const all = addDefaults(plotOptions.series ?? {}, isTreeMap ? {} : columnLabels);
   const legendType = isNamedByPoint ? "point" : "series";
   return {
     ...chart,
-    series: isTreeMap ? series : series.map((one) => nameAfterColumns(one, xAxis.categories ?? [])),
+    series: isTreeMap ? series : series.map((one) => withColumnNames(one, xAxis.categories ?? [])),
     xAxis: [{ ...xAxis, scrollbar: { ...xAxis.scrollbar, enabled: isColumn } }, ...otherAxes],
     plotOptions: { ...plotOptions, series: { ...all, legendType } },
   };

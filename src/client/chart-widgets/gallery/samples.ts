@@ -2,7 +2,7 @@ import { makeCompany } from "../../../../sample-server/company/company.ts";
 import { loadWidget } from "../../../../sample-server/widgets/answer.ts";
 import type { DataWidget } from "../../../../sample-server/widgets/definition.ts";
 import type { Surroundings } from "../../../../sample-server/widgets/view.ts";
-import { overlay } from "../../../shared/charts/merge.ts";
+import { mergeDeep } from "../../../shared/charts/merge.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { roundSamples } from "./roundSamples.ts";
@@ -212,7 +212,7 @@ function makeWidget({ extra, ...definition }: Definition, id: number, surroundin
   const answer = loadWidget({ ...definition, id }, {}, surroundings);
   const { chart } = answer;
   const isChart = typeof chart === "object" && chart !== null;
-  return new Widget({ ...answer, ...(isChart && { chart: overlay(chart, extra ?? {}) }) });
+  return new Widget({ ...answer, ...(isChart && { chart: mergeDeep(chart, extra ?? {}) }) });
 }
 
 export function makeSamples(): Widget[] {

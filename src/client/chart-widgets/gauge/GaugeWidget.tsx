@@ -3,7 +3,7 @@ import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
 import { NumericGauge } from "./NumericGauge.tsx";
-import { isNumeric, pointOf } from "./prepareGauge.ts";
+import { gaugePointOf, isNumericGauge } from "./prepareGauge.ts";
 
 /**
  * Shows a gauge as a number or as a chart. The chart also shows the server's message if there is no value.
@@ -11,7 +11,7 @@ import { isNumeric, pointOf } from "./prepareGauge.ts";
 export const GaugeWidget = observer(function GaugeWidget(props: WidgetContentProps) {
   const { widget, host } = props;
   const { given } = host.contentOf(widget, ChartContent);
-  const hasNumber = isNumeric(widget.properties) && pointOf(given) && !given.title?.text;
+  const hasNumber = isNumericGauge(widget.properties) && gaugePointOf(given) && !given.title?.text;
   const View = hasNumber ? NumericGauge : ChartContentView;
   return <View {...props} />;
 });

@@ -1,5 +1,5 @@
-import { type ChartMember, describeDrill, type TappedPoint } from "../memberInfo.ts";
-import { pointOf } from "./prepareGauge.ts";
+import { type ChartMember, drillFieldsOf, type TappedPoint } from "../memberInfo.ts";
+import { gaugePointOf } from "./prepareGauge.ts";
 
 /** Names in Spanish may end with one of these words instead of a colon. */
 const NAME_ENDS = ["Éste", "Último"];
@@ -17,7 +17,7 @@ function splitLine(line: string): { fieldName: string; fieldValue: string } {
  * description.
  */
 export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMember | undefined {
-  const point = pointOf(chart);
+  const point = gaugePointOf(chart);
   if (!point) return undefined;
   const selected = (widget.memberList?.selectedMember ?? {}) as {
     readonly hostCode?: string;
@@ -35,6 +35,6 @@ export function describeGauge({ chart, widget, texts }: TappedPoint): ChartMembe
       { fieldName: texts.MEASURE, fieldValue: measure },
       ...lines.filter((line) => line.trim() !== "").map(splitLine),
     ],
-    ...describeDrill(widget, []),
+    ...drillFieldsOf(widget, []),
   };
 }

@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { compose } from "../../../shared/charts/compose.ts";
+import { composeChart } from "../../../shared/charts/composeChart.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { addColoredSections } from "./prepareGauge.ts";
+import { toPlotBands } from "./prepareGauge.ts";
 import { readNumericGauge } from "./readNumericGauge.ts";
 import { orientScale } from "./solidScale.ts";
 
@@ -27,7 +27,7 @@ test.each([
     yellow: { display: false, min: 30, max: 80 },
     green: { display: true, min: 80, max: 150 },
   };
-  expect(addColoredSections(scale, ranges)).toEqual([
+  expect(toPlotBands(scale, ranges)).toEqual([
     { from: 0, to: 30, color: "red" },
     { from: 80, to: 100, color: "green" },
   ]);
@@ -62,7 +62,7 @@ describe("the scale of a ring", () => {
     });
     const { drawing } = content;
     if (!drawing) throw new Error("There is nothing to draw.");
-    const { shapes } = compose({ ...drawing, measure: () => 10 });
+    const { shapes } = composeChart({ ...drawing, measure: () => 10 });
     const ring = shapes.find((shape) => shape.kind === "path" && shape.fill === "#123456");
     const d = ring?.kind === "path" ? ring.d : "";
     // The first arc ends halfway along the outer edge of the filled part.
@@ -91,7 +91,7 @@ test.each([
     chart: { series: [series] },
   }).content;
   if (!drawing) throw new Error("There is nothing to draw.");
-  const { shapes } = compose({ ...drawing, measure: () => 10 });
+  const { shapes } = composeChart({ ...drawing, measure: () => 10 });
   const words = shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
   expect(words.some(({ text }) => text === "3 M")).toBe(isThere);
 });

@@ -1,8 +1,8 @@
 import type { PlotBand } from "../../../shared/charts/options.ts";
 import { formatValue } from "../../../shared/charts/template.ts";
-import { readAmount, readFlag, readObject } from "../../../shared/core/readers.ts";
+import { readBoolean, readNumber, readObject } from "../../../shared/core/readers.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import { recordOf } from "../memberInfo.ts";
+import { toPointRecord } from "../memberInfo.ts";
 import type { ChartSettings } from "../preparation/ChartKind.ts";
 import type {
   WidgetChart,
@@ -22,7 +22,11 @@ const rangeColors = ["red", "yellow", "green"] as const;
 
 export type ColoredRanges = Readonly<Partial<Record<(typeof rangeColors)[number], ColoredRange>>>;
 
-const readRange = readObject<ColoredRange>({ display: readFlag, min: readAmount, max: readAmount });
+const readRange = readObject<ColoredRange>({
+  display: readBoolean,
+  min: readNumber,
+  max: readNumber,
+});
 
 export const readColoredRanges = readObject<ColoredRanges>({
   red: readRange,
@@ -30,19 +34,16 @@ export const readColoredRanges = readObject<ColoredRanges>({
   green: readRange,
 });
 
-function nameIn(properties: WidgetProperties, name: keyof WidgetProperties): string {
+function lowerCaseProperty(properties: WidgetProperties, name: keyof WidgetProperties): string {
   return String(properties[name] ?? "").toLowerCase();
 }
 
-export function isNumeric(properties: WidgetProperties = {}): boolean {
-  return nameIn(properties, "chartSeriesType") === "numeric";
+export function isNumericGauge(properties: WidgetProperties = {}): boolean {
+  return lowerCaseProperty(properties, "chartSeriesType") === "numeric";
 }
 
 /** Returns the visible ranges as bands, limited to the ends of the scale. The scale may run downwards. */
-export function addColoredSections(
-  { min, max }: WidgetValueAxis,
-  ranges: ColoredRanges,
-): PlotBand[] {
+export function toPlotBands({ min, max }: WidgetValueAxis, ranges: ColoredRanges): PlotBand[] {
   const ends = [min ?? Number.NEGATIVE_INFINITY, max ?? Number.POSITIVE_INFINITY];
   const [first, last] = [Math.min(...ends), Math.max(...ends)];
   const clamp = (value: number) => Math.min(Math.max(value, first), last);
@@ -60,8 +61,8 @@ function boundariesOf(bands: readonly PlotBand[], { min, max }: WidgetValueAxis)
 }
 
 /** Returns the point of a gauge, or undefined if it has neither a value nor a text. */
-export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
-  const point = recordOf(series?.[0]?.data?.[0]);
+export function gaugePointOf({ series }: WidgetChart): WidgetPointRecord | undefined {
+  const point = toPointRecord(series?.[0]?.data?.[0]);
   return point.dataLabelString || typeof point.y === "number" ? point : undefined;
 }
 
@@ -69,20 +70,20 @@ export function pointOf({ series }: WidgetChart): WidgetPointRecord | undefined 
  * Returns the text of a gauge's value. If the server has limited `y` to the scale, this is still the actual
  * value.
  */
-export function writeValue(
+export function formatGaugeValue(
   { dataLabelString, uncappedY, y }: WidgetPointRecord,
   locale: string,
 ): string {
   return dataLabelString || formatValue(uncappedY ?? y ?? 0, locale);
 }
 
-function prepareSolid(
+function prepareRing(
   chart: WidgetChart,
   series: WidgetSeries,
   axis: WidgetValueAxis,
   isCircle: boolean,
 ): Pick<WidgetChart, "series" | "yAxis"> {
-  const point = pointOf(chart);
+  const point = gaugePointOf(chart);
   const { pointPadding } = series;
   const shaped = {
     ...series,
@@ -108,9 +109,9 @@ export function prepareGauge(
   const [series] = chart.series ?? [];
   if (!series) return { ...chart, series: [{ type: "gauge" }] };
   const [axis = {}] = chart.yAxis ?? [];
-  const type = nameIn(properties, "chartSeriesType");
-  const orientation = nameIn(properties, "graphOrientation");
-  const bands = ranges && addColoredSections(axis, ranges);
+  const type = lowerCaseProperty(properties, "chartSeriesType");
+  const orientation = lowerCaseProperty(properties, "graphOrientation");
+  const bands = ranges && toPlotBands(axis, ranges);
   const banded = { ...axis, ...(bands && { plotBands: bands }) };
   if (type === "linear" || type === "line") {
     const frame = { ...chart.chart, inverted: orientation === "horizontal" };
@@ -122,6 +123,6 @@ export function prepareGauge(
   if (properties.isSolid !== true && type !== "solidgauge")
     return { ...chart, chart: frame, series: [{ ...series, type: "gauge" }], yAxis: [banded] };
   const plotLines = boundariesOf(bands ?? [], axis).map((value) => ({ value }));
-  const ring = prepareSolid(chart, series, { ...axis, plotLines }, isCircle);
+  const ring = prepareRing(chart, series, { ...axis, plotLines }, isCircle);
   return { ...chart, ...ring, chart: frame };
 }

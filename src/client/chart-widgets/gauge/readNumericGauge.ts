@@ -1,6 +1,6 @@
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-import { pointOf, writeValue } from "./prepareGauge.ts";
+import { formatGaugeValue, gaugePointOf } from "./prepareGauge.ts";
 
 /** A figure, and the style classes that the server has given it. */
 export interface NumericBlock {
@@ -22,13 +22,13 @@ type Fields = { readonly [name: string]: unknown };
 /** This class colours whole cells in grids, and has no meaning here. */
 const CELL_MARK = "tabstyle-cell";
 
-function marksOf(...names: readonly unknown[]): string {
+function joinHighlightClasses(...names: readonly unknown[]): string {
   return names.filter((name) => typeof name === "string" && name !== CELL_MARK).join(" ");
 }
 
 /** Returns an empty list if the value is missing. */
 function blockOf(id: string, value: unknown, marks: string): NumericBlock[] {
-  const text = readWord(value);
+  const text = readTextOrNumber(value);
   return text ? [{ id, text, marks }] : [];
 }
 
@@ -37,7 +37,7 @@ function readChanges(point: Fields): readonly NumericBlock[] {
     blockOf(
       name,
       point[`${name}Value`],
-      marksOf(point[`${name}HighlightClass`], point[`${name}HighlightColor`]),
+      joinHighlightClasses(point[`${name}HighlightClass`], point[`${name}HighlightColor`]),
     ),
   );
 }
@@ -51,17 +51,21 @@ export function readNumericGauge(
   isNew: boolean,
   locale = "en",
 ): NumericGauge | undefined {
-  const given = pointOf(chart);
+  const given = gaugePointOf(chart);
   if (!given) return undefined;
   const point = given as Fields;
   const series = (chart.series?.[0] ?? {}) as Fields;
-  const text = writeValue(given, locale);
-  const value = { id: "value", text, marks: marksOf(series.highlightClass, point.color) };
+  const text = formatGaugeValue(given, locale);
+  const value = {
+    id: "value",
+    text,
+    marks: joinHighlightClasses(series.highlightClass, point.color),
+  };
   if (isNew) return { value, changes: readChanges(point) };
-  const versus = readWord(point.changeValue);
-  const changeMarks = marksOf(point.secondHighlightClass, series.color);
+  const versus = readTextOrNumber(point.changeValue);
+  const changeMarks = joinHighlightClasses(point.secondHighlightClass, series.color);
   const changes = blockOf("change", point.thisValue, changeMarks);
-  const beforeMarks = marksOf(point.lastHighlightColor, point.lastHighlightClass);
+  const beforeMarks = joinHighlightClasses(point.lastHighlightColor, point.lastHighlightClass);
   return {
     value,
     changes: changes.map((one) => (versus ? { ...one, versus } : one)),

@@ -1,4 +1,4 @@
-import { deepMergeIf, overlay } from "../../../shared/charts/merge.ts";
+import { addDefaults, mergeDeep } from "../../../shared/charts/merge.ts";
 import type {
   ChartOptions,
   MemberAxisOptions,
@@ -9,7 +9,7 @@ import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
 import type { ColoredRanges } from "../gauge/prepareGauge.ts";
 import type { ChartMember, TappedPlace, TappedPoint } from "../memberInfo.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";
-import { withKnownType } from "./seriesTypes.ts";
+import { replaceUnsupportedType } from "./seriesTypes.ts";
 
 /** What a drag over the chart selects: dates, an area, or nothing. */
 type SelectAction = "chartSelect" | "areaSelect" | "none";
@@ -79,16 +79,16 @@ export function settingOf<Name extends keyof ChartKind>(
 export function mergeConfigs(kind: ChartKind, chart: WidgetChart): WidgetChart {
   const line = lineage(kind);
   const defaults = (name: "series" | "xAxis" | "yAxis") => line.map((one) => one[name] ?? {});
-  const options = deepMergeIf<ChartOptions>({}, ...line.map((one) => one.options ?? {}));
-  const merged: WidgetChart = overlay(options, chart);
+  const options = addDefaults<ChartOptions>({}, ...line.map((one) => one.options ?? {}));
+  const merged: WidgetChart = mergeDeep(options, chart);
   const { type } = merged.chart ?? {};
   const seriesDefaults = [...defaults("series"), type === undefined ? {} : { type }];
   return {
     ...merged,
     series: (merged.series ?? []).map((series) =>
-      withKnownType(deepMergeIf(series, ...seriesDefaults)),
+      replaceUnsupportedType(addDefaults(series, ...seriesDefaults)),
     ),
-    xAxis: (merged.xAxis ?? []).map((axis) => deepMergeIf(axis, ...defaults("xAxis"))),
-    yAxis: (merged.yAxis ?? []).map((axis) => deepMergeIf(axis, ...defaults("yAxis"))),
+    xAxis: (merged.xAxis ?? []).map((axis) => addDefaults(axis, ...defaults("xAxis"))),
+    yAxis: (merged.yAxis ?? []).map((axis) => addDefaults(axis, ...defaults("yAxis"))),
   };
 }

@@ -10,13 +10,13 @@ import {
   describeMemberAtDate,
   describePoint,
 } from "../memberInfo.ts";
-import { describeSpot } from "../scattergram/describeSpot.ts";
+import { describeScatterPoint } from "../scattergram/describeScatterPoint.ts";
 import { prepareScattergram } from "../scattergram/prepareScattergram.ts";
 import type { ChartKind } from "./ChartKind.ts";
 import { prepareComparative } from "./comparative.ts";
-import { fillDates } from "./fillPlaces.ts";
+import { fillMissingDates } from "./fillPlaces.ts";
 import { preparePie } from "./pie.ts";
-import { fillLightly, prepareMMTrend, prepareShareTrend } from "./timeSeries.ts";
+import { prepareMMTrend, prepareShareTrend, withTranslucentAreas } from "./timeSeries.ts";
 import { prepareWaterfall } from "./waterfall.ts";
 
 const FONT = '"Open Sans", "Open Sans Variable", "Open Sans Stand-in", sans-serif';
@@ -123,7 +123,7 @@ export const chartKinds = {
         series: { dataLabels: lettersOnColor },
       },
     },
-    prepare: fillDates,
+    prepare: fillMissingDates,
     hasLegendTaps: false,
     describePoint: describeDate,
   },
@@ -133,8 +133,12 @@ export const chartKinds = {
     xAxis: { labels: { align: "right" } },
     prepare: prepareMMTrend,
   },
-  trend: { extends: timeSeries, series: { type: "area" }, prepare: fillLightly },
-  comparativetimeseries: { extends: timeSeries, prepare: fillLightly, describePoint: describeLine },
+  trend: { extends: timeSeries, series: { type: "area" }, prepare: withTranslucentAreas },
+  comparativetimeseries: {
+    extends: timeSeries,
+    prepare: withTranslucentAreas,
+    describePoint: describeLine,
+  },
   waterfall: {
     extends: base,
     options: {
@@ -162,7 +166,7 @@ export const chartKinds = {
     yAxis: { scaleAtZero: false, lineWidth: 1 },
     prepare: prepareScattergram,
     hasLegend: false,
-    describePoint: describeSpot,
+    describePoint: describeScatterPoint,
     selectAction: "areaSelect",
   },
   /** Pies, doughnuts and funnels. */

@@ -1,10 +1,10 @@
 import type { ColorAxisOptions } from "../../../shared/charts/options.ts";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 
 /** The middle value only gets a tick if it is at least this far from both ends, as a share of the scale. */
-const LEAST_FOR_TICK = 0.2;
+const MIN_TICK_DISTANCE = 0.2;
 
 /** The values that the designer has chosen for the first, the last and the middle colour. */
 interface Thresholds {
@@ -18,12 +18,12 @@ function readThresholds(settings: JsonObject | undefined): Thresholds | undefine
   const { colorStyle } = toObject(Array.isArray(given) ? given[0] : undefined);
   const { manualAlign, userColorThresholds } = toObject(colorStyle);
   const { min: low, max: high, center } = toObject(userColorThresholds);
-  const [min, max] = [readAmount(low), readAmount(high)];
+  const [min, max] = [readNumber(low), readNumber(high)];
   if (manualAlign !== true || min === undefined || max === undefined) return undefined;
   const round = (value: number) => Math.round(value * 100) / 100;
   const ends = { min: round(min), max: round(max) };
   if (ends.min >= ends.max) return undefined;
-  return { ...ends, center: readAmount(center) };
+  return { ...ends, center: readNumber(center) };
 }
 
 /** Returns the position of the middle colour, from 0 to 1. */
@@ -37,8 +37,8 @@ function scaleBy(colors: readonly string[], thresholds: Thresholds): ColorAxisOp
   const hasMiddle =
     colors.length > 2 &&
     center !== undefined &&
-    middle > LEAST_FOR_TICK &&
-    middle < 1 - LEAST_FOR_TICK;
+    middle > MIN_TICK_DISTANCE &&
+    middle < 1 - MIN_TICK_DISTANCE;
   return { min, max, tickPositions: hasMiddle ? [min, center, max] : [min, max] };
 }
 

@@ -7,8 +7,8 @@ import type {
   WidgetSeries,
   WidgetValueAxis,
 } from "../WidgetChart.ts";
-import { fillMembers } from "./fillPlaces.ts";
-import { stackingOf } from "./withSeries.ts";
+import { fillMissingMembers } from "./fillPlaces.ts";
+import { stackingOf } from "./mapSeries.ts";
 
 const LABEL_CAP = 0.6;
 /** Room for the labels of columns that reach the fixed end of an axis. */
@@ -54,7 +54,7 @@ function withValue(point: WidgetPoint, record: WidgetPointRecord, y: number): Wi
 }
 
 /** Cuts columns off at the end of the axis, so that their labels stay inside. */
-function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart {
+function clampColumnsToAxis(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;
   const clamped = series.map((one) => {
@@ -77,7 +77,7 @@ function adjustChartForOutOfBoundsDataLabelling(chart: WidgetChart): WidgetChart
 }
 
 /** Labels may extend beyond the plot, except in bar charts with several value axes. */
-function getDataLabelCropping(chart: WidgetChart): WidgetChart {
+function withDataLabelCropping(chart: WidgetChart): WidgetChart {
   const { series = [], yAxis = [] } = chart;
   if (!areDataLabelsEnabled(series)) return chart;
   const crop = chart.chart?.inverted === true && yAxis.length > 1;
@@ -93,11 +93,10 @@ function getDataLabelCropping(chart: WidgetChart): WidgetChart {
 }
 
 export function prepareComparative(given: WidgetChart): WidgetChart {
-  const chart = fillMembers(given);
+  const chart = fillMissingMembers(given);
   const [xAxis, ...others] = chart.xAxis ?? [];
   if (!chart.chart || !xAxis) return chart;
-  if (!chart.chart.inverted)
-    return getDataLabelCropping(adjustChartForOutOfBoundsDataLabelling(chart));
+  if (!chart.chart.inverted) return withDataLabelCropping(clampColumnsToAxis(chart));
   const capped = { ...xAxis, forceAxisLabelWidthCapPercentage: LABEL_CAP };
-  return getDataLabelCropping({ ...chart, xAxis: [capped, ...others] });
+  return withDataLabelCropping({ ...chart, xAxis: [capped, ...others] });
 }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { changeColorOpacity, getContrastingColor, hexToRgb } from "./colors.ts";
-import { handlePlotBandsAndLines, transformLabel } from "./markings.ts";
+import { preparePlotBandsAndLines, transformLabel } from "./markings.ts";
 
 test("colours of bands", () => {
   expect(hexToRgb("#CCC")).toEqual({ red: 204, green: 204, blue: 204 });
@@ -41,7 +41,7 @@ test("bands and lines get readable labels, and show on hidden axes", () => {
   const band = { from: 1, to: 2, color: "#CCC", zIndex: 5, label: { text: "Range" } };
   const axis = { visible: false, plotOriginLine: true, plotBands: [band] };
   const given = { yAxis: [axis, { plotOriginLine: false }], xAxis: [{ visible: false }] };
-  const { yAxis, xAxis } = handlePlotBandsAndLines(given, orientation);
+  const { yAxis, xAxis } = preparePlotBandsAndLines(given, orientation);
   expect(yAxis?.[0]).toMatchObject({
     visible: "partial",
     plotLines: [{ value: 0, originLine: true }],

@@ -1,4 +1,4 @@
-import { readable } from "../../../shared/charts/colors.ts";
+import { getReadableColor } from "../../../shared/charts/colors.ts";
 import type { PlotBand, PlotLabelOptions, PlotLine } from "../../../shared/charts/options.ts";
 import type { WidgetChart, WidgetMemberAxis, WidgetValueAxis } from "../WidgetChart.ts";
 import { changeColorOpacity, getContrastingColor } from "./colors.ts";
@@ -26,7 +26,7 @@ function hasPlace({ x, y }: SavedLabel): boolean {
   return x !== undefined || y !== undefined;
 }
 
-function turned(rotation: number, isInverted: boolean): number {
+function rotateAngle(rotation: number, isInverted: boolean): number {
   const angle = isInverted ? rotation + 90 : rotation - 90;
   if (isInverted) return (angle < 0 ? angle + 180 : angle) % 180;
   return (angle > 0 ? angle - 180 : angle) % 180;
@@ -63,25 +63,25 @@ export function transformLabel(
   const angles =
     rotation === undefined
       ? { oldRotation: isInverted ? 0 : 90, rotation: isInverted ? 90 : 0 }
-      : { oldRotation: rotation, rotation: turned(rotation, isInverted) };
+      : { oldRotation: rotation, rotation: rotateAngle(rotation, isInverted) };
   return { ...label, ...place, ...angles, transformCoordinatesBack: true };
 }
 
-type Turns = (label: SavedLabel) => boolean;
+type ShouldRotate = (label: SavedLabel) => boolean;
 
 function prepareLabel(
   label: SavedLabel,
-  turns: Turns,
+  turns: ShouldRotate,
   orientation: Orientation,
   bandColor?: string,
 ): SavedLabel {
   const placed = turns(label) ? transformLabel(label, orientation) : label;
   if (placed.style?.color || !bandColor) return placed;
-  const color = readable(getContrastingColor(bandColor), bandColor);
+  const color = getReadableColor(getContrastingColor(bandColor), bandColor);
   return { ...placed, style: { ...placed.style, color } };
 }
 
-function prepareBand(band: PlotBand, turns: Turns, orientation: Orientation): PlotBand {
+function prepareBand(band: PlotBand, turns: ShouldRotate, orientation: Orientation): PlotBand {
   const { color, label, zIndex } = band;
   return {
     ...band,
@@ -92,7 +92,7 @@ function prepareBand(band: PlotBand, turns: Turns, orientation: Orientation): Pl
 
 function prepareAxis<Axis extends WidgetMemberAxis | WidgetValueAxis>(
   axis: Axis,
-  turns: Turns,
+  turns: ShouldRotate,
   orientation: Orientation,
 ): Axis {
   const { plotBands = [], plotLines = [] } = axis;
@@ -118,9 +118,12 @@ function withOriginLine(axis: WidgetValueAxis): WidgetValueAxis {
 }
 
 /** Prepares the bands and lines that users have added to a chart, and adds the line at zero. */
-export function handlePlotBandsAndLines(chart: WidgetChart, orientation: Orientation): WidgetChart {
-  const wasSaved: Turns = (label) => label.isChartInvertedOnLabelSave !== undefined;
-  const isOtherWay: Turns = (label) =>
+export function preparePlotBandsAndLines(
+  chart: WidgetChart,
+  orientation: Orientation,
+): WidgetChart {
+  const wasSaved: ShouldRotate = (label) => label.isChartInvertedOnLabelSave !== undefined;
+  const isOtherWay: ShouldRotate = (label) =>
     (wasSaved(label) && label.isChartInvertedOnLabelSave !== orientation.isInverted) ||
     label.oldX !== undefined;
   const [firstY, ...otherY] = (chart.yAxis ?? []).map((axis) =>

@@ -4,8 +4,8 @@ import { sampleHost } from "../../widgets/sampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { recordOf } from "../memberInfo.ts";
-import { pulledSlice } from "./pie.ts";
+import { toPointRecord } from "../memberInfo.ts";
+import { explodedSliceOf } from "./pie.ts";
 
 const texts = await loadTexts("english");
 
@@ -24,7 +24,7 @@ function open(series: object = {}, properties: object = {}, widgetInfo: object =
   host.events.on("membertap", (_, member) => taps.push(member));
   const tap = (index: number) =>
     content.tap({ kind: "point", series: 0, index, x: 0, y: 0 }, { x: 0, y: 0 });
-  const pulled = () => pulledSlice(content.drawing?.options ?? {});
+  const pulled = () => explodedSliceOf(content.drawing?.options ?? {});
   return { content, taps, tap, pulled };
 }
 
@@ -60,7 +60,7 @@ test.each([
   ],
 ])("values that all lie below zero are parts of a whole, too: %j", (values, sizes) => {
   const { content, taps, tap } = open({ data: values });
-  const drawn = content.options.series?.[0]?.data?.map((point) => recordOf(point).y);
+  const drawn = content.options.series?.[0]?.data?.map((point) => toPointRecord(point).y);
   expect(drawn).toEqual(sizes);
   expect(content.isEmpty).toBe(false);
   tap(0);

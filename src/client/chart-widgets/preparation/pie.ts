@@ -1,8 +1,8 @@
 import { isPointRecord } from "../../../shared/charts/options.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import { recordOf } from "../memberInfo.ts";
+import { toPointRecord } from "../memberInfo.ts";
 import type { WidgetChart, WidgetPoint, WidgetPointRecord, WidgetSeries } from "../WidgetChart.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 
@@ -25,15 +25,15 @@ function chooseLabels(series: WidgetSeries, properties: WidgetProperties): Widge
 function shapeSeries(series: WidgetSeries, { doughnutHoleSize }: WidgetProperties): WidgetSeries {
   if (series.type === "funnel") return { ...series, neckWidth: NECK_WIDTH };
   if (series.stacking !== "normal") return series;
-  return { ...series, innerSize: `${readAmount(doughnutHoleSize) ?? HOLE_PERCENT}%` };
+  return { ...series, innerSize: `${readNumber(doughnutHoleSize) ?? HOLE_PERCENT}%` };
 }
 
 /**
  * If no value is positive, such as in a chart of losses, the slices are as large as if all values were
  * positive.
  */
-function sizeParts(data: readonly WidgetPoint[]): readonly WidgetPointRecord[] {
-  const records = data.map(recordOf);
+function withPositiveValues(data: readonly WidgetPoint[]): readonly WidgetPointRecord[] {
+  const records = data.map(toPointRecord);
   if (records.some(({ y }) => typeof y === "number" && y > 0)) return records;
   return records.map((record) =>
     typeof record.y === "number" && record.y < 0
@@ -58,18 +58,18 @@ export function preparePie(chart: WidgetChart, { properties, colors }: ChartSett
     ...chart,
     series: (chart.series ?? []).map((series) => ({
       ...shapeSeries(chooseLabels(series, properties), properties),
-      data: sizeParts(series.data ?? []).map(prepare),
+      data: withPositiveValues(series.data ?? []).map(prepare),
     })),
   };
 }
 
-export function pulledSlice({ series }: WidgetChart): number | undefined {
+export function explodedSliceOf({ series }: WidgetChart): number | undefined {
   const slice = series?.[0]?.data?.findIndex((point) => isPointRecord(point) && point.sliced);
   return slice === -1 ? undefined : slice;
 }
 
 /** Pulls out only this slice or, with null, none. */
-export function pullOut(chart: WidgetChart, slice: number | null): WidgetChart {
+export function explodeSlice(chart: WidgetChart, slice: number | null): WidgetChart {
   const [first, ...others] = chart.series ?? [];
   if (!first) return chart;
   const data = (first.data ?? []).map((point, index) =>
@@ -82,9 +82,9 @@ export function pullOut(chart: WidgetChart, slice: number | null): WidgetChart {
  * Returns the host code of the member that the user has searched for, if it is on the current page of
  * members.
  */
-export function focusOf(widget: Widget): unknown {
+export function focusedHostCodeOf(widget: Widget): unknown {
   const { paging, focusHostCode } = widget.getWidgetInfo() ?? {};
   if (typeof paging !== "object" || paging === null) return undefined;
-  const index = readAmount(Reflect.get(paging, "selectedIndex"));
+  const index = readNumber(Reflect.get(paging, "selectedIndex"));
   return index !== undefined && index >= 0 ? focusHostCode : undefined;
 }

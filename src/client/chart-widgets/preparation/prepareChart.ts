@@ -1,19 +1,19 @@
 import type { WidgetChart, WidgetSeries, WidgetValueAxis } from "../WidgetChart.ts";
 import { type ChartSettings, mergeConfigs, settingOf } from "./ChartKind.ts";
 import { setupColorAxis } from "./colorAxis.ts";
-import { handlePlotBandsAndLines } from "./markings.ts";
-import { withSeries } from "./withSeries.ts";
+import { mapSeries } from "./mapSeries.ts";
+import { preparePlotBandsAndLines } from "./markings.ts";
 
 const MARKER_RADIUS = 4;
 
-function withValueAxes(
+function mapValueAxes(
   chart: WidgetChart,
   change: (axis: WidgetValueAxis) => WidgetValueAxis,
 ): WidgetChart {
   return { ...chart, yAxis: (chart.yAxis ?? []).map(change) };
 }
 
-function isCustom({ autoMin, autoMax, autoTickInterval }: WidgetValueAxis): boolean {
+function hasFixedRange({ autoMin, autoMax, autoTickInterval }: WidgetValueAxis): boolean {
   return autoMin === false || autoMax === false || autoTickInterval === false;
 }
 
@@ -30,14 +30,14 @@ function usesDynamicScaling(chart: WidgetChart, { properties }: ChartSettings): 
 function scaleFreely(chart: WidgetChart, settings: ChartSettings): WidgetChart {
   const free = (axis: WidgetValueAxis) => ({ ...axis, scaleAtZero: false });
   if (usesDynamicScaling(chart, settings)) {
-    return withSeries(withValueAxes(chart, free), (series) => ({ ...series, threshold: null }));
+    return mapSeries(mapValueAxes(chart, free), (series) => ({ ...series, threshold: null }));
   }
-  const customCount = (chart.yAxis ?? []).filter(isCustom).length;
-  return customCount > 1 ? withValueAxes(chart, free) : chart;
+  const customCount = (chart.yAxis ?? []).filter(hasFixedRange).length;
+  return customCount > 1 ? mapValueAxes(chart, free) : chart;
 }
 
 /** Draws a series of markers as an invisible line with markers. */
-function setMarkerSeriesTypeProperties(series: WidgetSeries): WidgetSeries {
+function convertMarkerSeries(series: WidgetSeries): WidgetSeries {
   if (series.type !== "marker") return series;
   const { markerType, markerRadius = MARKER_RADIUS } = series;
   return {
@@ -60,12 +60,12 @@ export function prepareChart(given: WidgetChart, settings: ChartSettings): Widge
   const merged = mergeConfigs(kind, given);
   const colored = setupColorAxis(merged, settings.colorAxisSettings, settings.isLegendHidden);
   const prepared = settingOf(kind, "prepare")?.(colored, settings) ?? colored;
-  const marked = handlePlotBandsAndLines(prepared, { width, height, isInverted });
+  const marked = preparePlotBandsAndLines(prepared, { width, height, isInverted });
   const scaled = scaleFreely(marked, settings);
   const isLying = scaled.chart?.inverted === true;
   const barOrder = isLying ? settingOf(kind, "barOrder") : undefined;
-  const ordered = withSeries(scaled, (series, index) => ({
-    ...setMarkerSeriesTypeProperties(series),
+  const ordered = mapSeries(scaled, (series, index) => ({
+    ...convertMarkerSeries(series),
     // `hidden` in the drawing decides what is visible. It also contains the series that the server has
     // hidden.
     visible: true,

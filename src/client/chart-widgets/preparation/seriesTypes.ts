@@ -1,4 +1,4 @@
-import { seriesTypes } from "../../../shared/charts/compose.ts";
+import { seriesTypes } from "../../../shared/charts/composeChart.ts";
 import type { WidgetSeries } from "../WidgetChart.ts";
 
 /** The types that can be drawn, by their name in lower case. `prepareChart` replaces "marker" later. */
@@ -19,7 +19,7 @@ const nearest: readonly (readonly [string, WidgetSeries])[] = [
  * Replaces a type that the chart engine doesn't have with the most similar one. For example, servers may send
  * "spline" for a curved line (strict: `nameCurve`).
  */
-export function withKnownType(series: WidgetSeries): WidgetSeries {
+export function replaceUnsupportedType(series: WidgetSeries): WidgetSeries {
   if (series.type === undefined) return series;
   const name = series.type.toLowerCase();
   const type = known.get(name);

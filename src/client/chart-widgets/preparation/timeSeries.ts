@@ -1,9 +1,9 @@
-import { defaultColors, solid } from "../../../shared/charts/colors.ts";
+import { defaultColors, toSolidColor } from "../../../shared/charts/colors.ts";
 import type { WidgetChart, WidgetSeries } from "../WidgetChart.ts";
 import type { ChartSettings } from "./ChartKind.ts";
 import { changeColorOpacity } from "./colors.ts";
-import { fillDates } from "./fillPlaces.ts";
-import { withSeries } from "./withSeries.ts";
+import { fillMissingDates } from "./fillPlaces.ts";
+import { mapSeries } from "./mapSeries.ts";
 
 const FILL_OPACITY = 0.3;
 
@@ -15,15 +15,15 @@ function setSeriesColor(series: WidgetSeries, seriesColors: readonly string[]): 
   return { ...series, lineColor: color, fillColor: changeColorOpacity(color, FILL_OPACITY) };
 }
 
-export function fillLightly(
+export function withTranslucentAreas(
   chart: WidgetChart,
   { seriesColors = defaultColors }: ChartSettings,
 ): WidgetChart {
-  return withSeries(fillDates(chart), (series) => setSeriesColor(series, seriesColors));
+  return mapSeries(fillMissingDates(chart), (series) => setSeriesColor(series, seriesColors));
 }
 
 export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): WidgetChart {
-  const colored = fillLightly(given, settings);
+  const colored = withTranslucentAreas(given, settings);
   // Shares are compared with the whole, so their axis must include zero.
   const chart = settings.properties.showPercent
     ? { ...colored, canUseDynamicScaling: false }
@@ -36,13 +36,13 @@ export function prepareShareTrend(given: WidgetChart, settings: ChartSettings): 
 /** Draws the last measure behind the others, with a translucent area. */
 export function prepareMMTrend(chart: WidgetChart, { colors }: ChartSettings): WidgetChart {
   const last = (chart.series?.length ?? 0) - 1;
-  return withSeries(chart, (series, index) => {
+  return mapSeries(chart, (series, index) => {
     if (index !== last || (series.type ?? "area") !== "area") return series;
     const color = series.color ?? colors[index % colors.length];
     return {
       ...series,
       zIndex: 0,
-      ...(color && { fillColor: changeColorOpacity(solid(color), FILL_OPACITY) }),
+      ...(color && { fillColor: changeColorOpacity(toSolidColor(color), FILL_OPACITY) }),
     };
   });
 }

@@ -1,12 +1,15 @@
-import { recordOf } from "../memberInfo.ts";
+import { toPointRecord } from "../memberInfo.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-import { withSeries } from "./withSeries.ts";
+import { mapSeries } from "./mapSeries.ts";
 
 /** Marks the last step as the sum of all others. */
 export function prepareWaterfall(chart: WidgetChart): WidgetChart {
-  return withSeries(chart, (series, index) => {
+  return mapSeries(chart, (series, index) => {
     const last = series.data?.at(-1);
     if (index > 0 || !series.data || last === undefined) return series;
-    return { ...series, data: [...series.data.slice(0, -1), { ...recordOf(last), isSum: true }] };
+    return {
+      ...series,
+      data: [...series.data.slice(0, -1), { ...toPointRecord(last), isSum: true }],
+    };
   });
 }

@@ -99,10 +99,10 @@ test.each([
     return [xAxis, yAxis].map((axes) => axes?.[0]?.plotLines?.at(-1)?.value);
   };
   host.events.on("membertap", (_widget, member) => {
-    content.opened = member;
+    content.openedMember = member;
   });
   content.tap({ kind: "point", series: 0, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
   expect(linesOf()).toEqual([3, 4]);
-  content.opened = undefined;
+  content.openedMember = undefined;
   expect(linesOf()).not.toContain(4);
 });

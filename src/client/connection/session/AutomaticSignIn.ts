@@ -4,7 +4,7 @@ import { type Failure, isRefusedSignIn } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials } from "./Credentials.ts";
-import type { Attempt, Session, SignIn, Waiting } from "./Session.ts";
+import type { MaskOption, Session, SignInAttempt, SignInResult } from "./Session.ts";
 
 /** Some browsers allow a new window only within a second after a tap. */
 const TAP_MEMORY_MS = 700;
@@ -14,7 +14,7 @@ interface Parts {
   readonly device: Device;
   readonly server: Server;
   readonly session: Session;
-  readonly store: UserStore;
+  readonly userStore: UserStore;
   readonly texts: Texts;
 }
 
@@ -30,24 +30,26 @@ export class AutomaticSignIn {
 
   /** The client should sign in automatically when it starts. */
   get isWanted(): boolean {
-    const { server, store } = this.#parts;
-    const { rememberMe, serverURL, userCredentialsStored } = store.user;
-    return rememberMe && userCredentialsStored && serverURL !== "" && !server.entry.isLeft;
+    const { server, userStore } = this.#parts;
+    const { rememberMe, serverURL, userCredentialsStored } = userStore.user;
+    return rememberMe && userCredentialsStored && serverURL !== "" && !server.savedSettings.isLeft;
   }
 
-  async begin(waiting: Waiting): Promise<SignIn> {
+  async signIn(waiting: MaskOption): Promise<SignInResult> {
     const { device, server, session } = this.#parts;
-    if (this.#way === "federated") return this.#signInFederated();
-    if (this.#way === undefined) return { ok: false };
+    if (this.#signInMethod === "federated") return this.#signInFederated();
+    if (this.#signInMethod === undefined) return { ok: false };
     // Starts before the wait for other tabs, so that a logout during that time aborts it.
     const attempt = session.beginAttempt();
     // One tab after the other. If the password is refused, the next ones know that before they send it.
-    return device.inTurn(`sign-in ${server.key}`, () => this.#signInByPassword(attempt, waiting));
+    return device.runExclusively(`sign-in ${server.dataSetKey}`, () =>
+      this.#signInByPassword(attempt, waiting),
+    );
   }
 
   /** How the user signed in last. Undefined if the data set no longer allows that. */
-  get #way(): "classic" | "federated" | undefined {
-    const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.entry;
+  get #signInMethod(): "classic" | "federated" | undefined {
+    const { lastLoginType, loginFederationSupport = "" } = this.#parts.server.savedSettings;
     const support = loginFederationSupport.toLowerCase();
     if (lastLoginType === "federated") return support === "disabled" ? undefined : "federated";
     // If both ways are possible and none was used yet, a stored password must not be tried.
@@ -55,22 +57,22 @@ export class AutomaticSignIn {
     return isBarred ? undefined : "classic";
   }
 
-  async #signInByPassword(attempt: Attempt, waiting: Waiting): Promise<SignIn> {
+  async #signInByPassword(attempt: SignInAttempt, waiting: MaskOption): Promise<SignInResult> {
     const { credentials, server, session } = this.#parts;
     const stored = await this.#storedCredentials();
     if (!stored || attempt.signal.aborted) return { ok: false };
     if (stored.isRefused) return { ok: false, failure: this.#refusal };
     const signIn = await session.signIn(stored, { ...waiting, attempt });
     if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
-      await credentials.markRefused(server.key, stored);
+      await credentials.markRefused(server.dataSetKey, stored);
     }
     return signIn;
   }
 
   /** There are stored credentials to sign in with. */
   async isPossible(): Promise<boolean> {
-    if (this.#way === undefined) return false;
-    if (this.#way === "federated") return this.#parts.store.user.userCredentialsStored;
+    if (this.#signInMethod === undefined) return false;
+    if (this.#signInMethod === "federated") return this.#parts.userStore.user.userCredentialsStored;
     const stored = await this.#storedCredentials();
     return stored !== undefined && !stored.isRefused;
   }
@@ -91,9 +93,9 @@ export class AutomaticSignIn {
    * Runs the action of a tap. It opens a window for a possible sign-in in time, because the server's answer
    * about the session may come too late to open one.
    */
-  async withinTap(work: () => Promise<void>): Promise<void> {
+  async runWithSignInWindow(work: () => Promise<void>): Promise<void> {
     let opened: SignInWindow | undefined;
-    const isFederated = this.#way === "federated";
+    const isFederated = this.#signInMethod === "federated";
     const timer = setTimeout(() => {
       if (isFederated) opened = this.#openWindow();
     }, TAP_MEMORY_MS);
@@ -116,13 +118,13 @@ export class AutomaticSignIn {
    * Fails if the user closes the window, or if the browser opens none without a tap. The user is then asked
    * how to go on, and can still finish the sign-in.
    */
-  async #signInFederated(): Promise<SignIn> {
+  async #signInFederated(): Promise<SignInResult> {
     const isWanted = this.#takeWindow !== undefined;
     const window = this.#takeWindow ? this.#takeWindow() : this.#openWindow();
-    if (!window || (window.takesPage && !isWanted)) return { ok: false };
+    if (!window || (window.replacesPage && !isWanted)) return { ok: false };
     return Promise.race([
       this.#parts.session.signInFederated(window, { isAutomatic: true }),
-      window.left.then((): SignIn => ({ ok: false })),
+      window.left.then((): SignInResult => ({ ok: false })),
     ]);
   }
 
@@ -133,9 +135,9 @@ export class AutomaticSignIn {
 
   /** In another tab, another user may have signed in, or the password may have been deleted. */
   async #storedCredentials(): Promise<Credentials | undefined> {
-    const { credentials, server, store } = this.#parts;
-    const { userCredentialsStored, userName } = store.user;
-    const stored = await credentials.read(server.key);
+    const { credentials, server, userStore } = this.#parts;
+    const { userCredentialsStored, userName } = userStore.user;
+    const stored = await credentials.read(server.dataSetKey);
     return userCredentialsStored && stored?.userName === userName ? stored : undefined;
   }
 }

@@ -33,13 +33,13 @@ export class BiometricGate {
   }
 
   /** Applies the policy of a data set: "required", "when-supported", or none. */
-  async setUp(policy: string | undefined): Promise<void> {
+  async applyPolicy(policy: string | undefined): Promise<void> {
     this.#policy = policy;
-    await this.checkAgain();
+    await this.refreshState();
   }
 
   /** Call when the user may have set up a fingerprint meanwhile. */
-  async checkAgain(): Promise<void> {
+  async refreshState(): Promise<void> {
     const policy = this.#policy;
     const isAsked = policy && policy !== "disabled";
     const state = this.#biometrics && isAsked ? await check(this.#biometrics, policy) : "open";
@@ -49,7 +49,7 @@ export class BiometricGate {
   }
 
   /** Asks the user if necessary, and returns whether the sign-in may continue. */
-  async pass(): Promise<boolean> {
+  async verifyUser(): Promise<boolean> {
     if (this.state === "closed") void this.#messages.alert("", MUST_ENROLL);
     if (this.state !== "guarded") return this.state === "open";
     return (await this.#biometrics?.prompt(this.#texts.BIOMETRICS_LOGIN_PROMPT)) === undefined;
@@ -57,7 +57,7 @@ export class BiometricGate {
 
   /** An automatic sign-in at the next start would skip the check. */
   #endAutomaticSignIn(): void {
-    if (this.#store.user.rememberMe) void this.#store.keep({ rememberMe: false });
+    if (this.#store.user.rememberMe) void this.#store.update({ rememberMe: false });
   }
 }
 

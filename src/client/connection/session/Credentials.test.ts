@@ -14,10 +14,10 @@ test("the password that an earlier client kept still serves", async () => {
 
 test("each data set has its password, until somebody else signs in at any", async () => {
   const store = new CredentialStore(undefined);
-  await store.keep("first", credentials);
-  await store.keep("second", { ...credentials, password: "other" });
+  await store.save("first", credentials);
+  await store.save("second", { ...credentials, password: "other" });
   expect(await store.read("first")).toEqual(credentials);
-  await store.keep("third", { userName: "ines", password: "ines" });
+  await store.save("third", { userName: "ines", password: "ines" });
   expect(await store.read("first")).toBeUndefined();
   expect((await store.read("third"))?.userName).toBe("ines");
 });
@@ -25,7 +25,7 @@ test("each data set has its password, until somebody else signs in at any", asyn
 test("a refusal says nothing of a password that was stored meanwhile", async () => {
   const store = new CredentialStore(undefined);
   const changed = { ...credentials, password: "new" };
-  await store.keep("first", changed);
+  await store.save("first", changed);
   await store.markRefused("first", credentials);
   expect(await store.read("first")).toEqual(changed);
 });

@@ -1,6 +1,6 @@
 import { type JsonObject, parseJson, renameEntry, toObject } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
-import { type Reader, readFlag, readObject, readText } from "../../../shared/core/readers.ts";
+import { type Reader, readBoolean, readObject, readText } from "../../../shared/core/readers.ts";
 import type { SecretStore } from "../../device/Device.ts";
 
 export interface Credentials {
@@ -17,7 +17,7 @@ export type KnownUser = Pick<Credentials, "userName"> & Partial<Credentials>;
 
 const KEY = "credentials";
 const readCredentials: Reader<Credentials> = readObject<Credentials>(
-  { userName: readText, password: readText, isRefused: readFlag },
+  { userName: readText, password: readText, isRefused: readBoolean },
   "userName",
   "password",
 );
@@ -56,13 +56,13 @@ export class CredentialStore {
   }
 
   /** Call when a data set has another key. */
-  move(from: string, to: string): void {
+  changeDataSetKey(from: string, to: string): void {
     this.#moving = this.#readAll()
       .then((all) => this.#write(renameEntry(all, from, to)))
       .catch((error) => log.error("Credentials could not be moved", error));
   }
 
-  async keep(owner: string, credentials: KnownUser): Promise<void> {
+  async save(owner: string, credentials: KnownUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
     // Drop the passwords of other users.
     const own = Object.entries(before).filter(
@@ -88,7 +88,7 @@ export class CredentialStore {
   async markRefused(owner: string, { userName, password }: Credentials): Promise<void> {
     const stored = await this.read(owner);
     if (stored?.userName !== userName || stored.password !== password) return;
-    await this.keep(owner, { userName, password, isRefused: true });
+    await this.save(owner, { userName, password, isRefused: true });
   }
 
   /** By data set. Builds until 27 December 2026 stored a single password, together with its data set. */
@@ -99,7 +99,7 @@ export class CredentialStore {
   }
 
   /** Returns false if the device could not remove them. */
-  async forget(): Promise<boolean> {
+  async clear(): Promise<boolean> {
     this.#unstored = undefined;
     try {
       await this.#secrets?.remove(KEY);

@@ -6,16 +6,16 @@ import type { Connection } from "../Connection.ts";
 import type { Failure } from "../Failure.ts";
 import type { Server } from "../Server.ts";
 import {
-  type Federation,
+  type FederatedIdentity,
   hasSignedIn,
-  readReturnAddress,
+  readFederatedIdentity,
   readSingleSignOnParams,
   type SingleSignOnParams,
   signInAddress,
 } from "./SingleSignOn.ts";
 
 /** The storage key for the parameters of a sign-in for which the client's own page has left. */
-const AGREED_KEY = "singleSignOn";
+const PARAMS_KEY = "singleSignOn";
 
 interface Parts {
   readonly connection: Connection;
@@ -26,7 +26,7 @@ interface Parts {
 
 /** No failure means that the user has cancelled. */
 type Refusal = { readonly ok: false; readonly failure?: Failure };
-export type Vouched = ({ readonly ok: true } & Federation) | Refusal;
+export type IdentityResult = ({ readonly ok: true } & FederatedIdentity) | Refusal;
 
 /** The company's single sign-on service, which confirms the user's identity to the dashboard server. */
 export class IdentityService {
@@ -37,7 +37,11 @@ export class IdentityService {
   }
 
   /** Opens the service in this window, and waits until the user comes back. */
-  async visit(window: SignInWindow, signal: AbortSignal, onCancel: () => void): Promise<Vouched> {
+  async signIn(
+    window: SignInWindow,
+    signal: AbortSignal,
+    onCancel: () => void,
+  ): Promise<IdentityResult> {
     const { connection, server } = this.#parts;
     const answer = await connection.requestData(
       { resource: "authentication", isSSO: true, serverIndex: server.dataSetIndex },
@@ -45,38 +49,41 @@ export class IdentityService {
     );
     if (!answer.ok) return { ok: false, failure: answer };
     const params = readSingleSignOnParams(answer.data);
-    if (!params) return { ok: false, failure: connection.noServer() };
+    if (!params) return { ok: false, failure: connection.invalidResponseFailure() };
     try {
       const address = signInAddress(params);
-      if (window.takesPage) this.#note(params);
+      if (window.replacesPage) this.#saveParams(params);
       const returned = await window.visit(address, signal);
-      return returned === undefined ? { ok: false } : this.#read(returned, params);
+      return returned === undefined ? { ok: false } : this.#readResult(returned, params);
     } catch (error) {
       log.warn("The identity service could not be asked", error);
-      return { ok: false, failure: connection.noServer() };
+      return { ok: false, failure: connection.invalidResponseFailure() };
     }
   }
 
   /** Continues after the client's own page has left for the service and come back at this address. */
-  comeBack(returned: string): Vouched {
+  finishSignIn(returned: string): IdentityResult {
     const { device, server } = this.#parts;
-    const agreed = parseJson(device.pageTexts.getItem(AGREED_KEY) ?? "");
-    const isOwn = isObject(agreed) && agreed.place === server.key;
-    return this.#read(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
+    const agreed = parseJson(device.tabStorage.getItem(PARAMS_KEY) ?? "");
+    const isOwn = isObject(agreed) && agreed.place === server.dataSetKey;
+    return this.#readResult(returned, isOwn ? readSingleSignOnParams(agreed) : undefined);
   }
 
   /** Stored for the way back: when the server is asked for another sign-in, it may forget this one. */
-  #note(singleSignOnParams: SingleSignOnParams): void {
+  #saveParams(singleSignOnParams: SingleSignOnParams): void {
     const { device, server } = this.#parts;
-    device.pageTexts.setItem(AGREED_KEY, JSON.stringify({ place: server.key, singleSignOnParams }));
+    device.tabStorage.setItem(
+      PARAMS_KEY,
+      JSON.stringify({ place: server.dataSetKey, singleSignOnParams }),
+    );
   }
 
-  #read(returned: string, agreed: SingleSignOnParams | undefined): Vouched {
+  #readResult(returned: string, agreed: SingleSignOnParams | undefined): IdentityResult {
     const { connection, device, texts } = this.#parts;
     if (!hasSignedIn(returned)) return { ok: false };
-    const federation = agreed && readReturnAddress(returned, agreed, device.app.trustedIssuers);
+    const federation = agreed && readFederatedIdentity(returned, agreed, device.app.trustedIssuers);
     if (federation) return { ok: true, ...federation };
     const message = texts.IDENTITY_REFUSED;
-    return { ok: false, failure: { ...connection.noServer(), status: 403, message } };
+    return { ok: false, failure: { ...connection.invalidResponseFailure(), status: 403, message } };
   }
 }

@@ -1,4 +1,4 @@
-import { isPage } from "../../../shared/core/isPage.ts";
+import { isHtmlPage } from "../../../shared/core/isHtmlPage.ts";
 import type { Connection } from "../Connection.ts";
 
 export const KEEP_ALIVE_INTERVAL_MS = 30_000;
@@ -38,7 +38,7 @@ export class KeepAlive {
       return this.#running.pulse;
     }
     const running: Check = { instanceId, attempts, pulse: Promise.resolve("silent") };
-    running.pulse = this.#ask(running, pauseMs);
+    running.pulse = this.#checkRepeatedly(running, pauseMs);
     this.#running = running;
     const pulse = await running.pulse;
     if (this.#running === running) this.#running = undefined;
@@ -46,25 +46,25 @@ export class KeepAlive {
   }
 
   /** Asks only once, for callers that have just heard from the server. */
-  async isAlive(): Promise<boolean> {
-    return (await this.#askOnce()) === "alive";
+  async isSessionAlive(): Promise<boolean> {
+    return (await this.#checkOnce()) === "alive";
   }
 
-  async #ask(check: Check, pauseMs: number): Promise<Pulse> {
+  async #checkRepeatedly(check: Check, pauseMs: number): Promise<Pulse> {
     let pulse: Pulse = "silent";
     for (let attempt = 0; attempt < check.attempts && pulse === "silent"; attempt++) {
       if (attempt > 0 && pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, pauseMs));
       // The user may have switched to another server, which must not get this session id.
       if (check.instanceId !== this.#connection.instanceId) break;
-      pulse = await this.#askOnce();
+      pulse = await this.#checkOnce();
       // On a slow connection, a long response delays this one. If it is still arriving, the server is there.
-      const isHeldUp = this.#connection.http.isReceiving(KEEP_ALIVE_TIMEOUT_MS);
+      const isHeldUp = this.#connection.http.hasReceivedWithin(KEEP_ALIVE_TIMEOUT_MS);
       if (pulse === "silent" && isHeldUp) return "alive";
     }
     return pulse;
   }
 
-  async #askOnce(): Promise<Pulse> {
+  async #checkOnce(): Promise<Pulse> {
     const { baseUrl, headers, http } = this.#connection;
     if (baseUrl === "") return "silent";
     const answer = await http.send({
@@ -76,7 +76,7 @@ export class KeepAlive {
       isRepeatable: true,
     });
     // A host that requires a sign-in of its own sends a page, which says nothing about the session.
-    if (answer.isOk && !isPage(answer.text)) return "alive";
+    if (answer.isOk && !isHtmlPage(answer.text)) return "alive";
     return answer.status === 403 ? "unknown" : "silent";
   }
 }

@@ -1,14 +1,14 @@
 import {
   type Reader,
-  readAmount,
-  readFlag,
+  readBoolean,
   readId,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
-import { type FeatureFlags, readFlags } from "../Features.ts";
+import { type FeatureFlags, readFeatureFlags } from "../Features.ts";
 import { readWidgetTypeConfigs, type WidgetTypeConfigs } from "../WidgetTypeConfigs.ts";
 
 /** The server's answer to a sign-in. Everything but the session id may be missing. */
@@ -87,37 +87,40 @@ export interface Currency {
 }
 
 const readCubes = readList(
-  readObject<Cube>({ id: readId, description: readWord }, "id", "description"),
+  readObject<Cube>({ id: readId, description: readTextOrNumber }, "id", "description"),
 );
 
 /** Returns undefined without a session id: the sign-in has failed, whatever the status says. */
 export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse>(
   {
-    instanceId: (given) => readWord(given) || undefined,
+    instanceId: (given) => readTextOrNumber(given) || undefined,
     apiVersion: readId,
-    engineVersion: readWord,
-    features: readFlags,
-    userInfo: readObject({ username: readWord }),
+    engineVersion: readTextOrNumber,
+    features: readFeatureFlags,
+    userInfo: readObject({ username: readTextOrNumber }),
     serverConfig: readObject<ServerConfig>({
       // May be sent as 1 or 0.
       verboseLogging: (given) => Boolean(given),
-      alwaysShowGridTotalsAndAverages: readFlag,
-      alerts: readObject({ unreadCountPollingIntervalSeconds: readAmount }),
+      alwaysShowGridTotalsAndAverages: readBoolean,
+      alerts: readObject({ unreadCountPollingIntervalSeconds: readNumber }),
       locConfig: readObject<LocationConfig>({
         distanceUnit: readText,
-        availableDistances: readList(readAmount),
+        availableDistances: readList(readNumber),
         geoCubeId: readId,
       }),
       locationMapLayers: (given) => given ?? undefined,
     }),
     categories: readList(
-      readObject<DataCategory>({ id: readAmount, name: readText, hasModifyRights: readFlag }, "id"),
+      readObject<DataCategory>(
+        { id: readNumber, name: readText, hasModifyRights: readBoolean },
+        "id",
+      ),
     ),
     cubes: readCubes,
     geoCubes: readCubes,
     chartColorPalettes: readList(
       readObject<ColorPalette>(
-        { paletteId: readWord, colors: readList(readText) },
+        { paletteId: readTextOrNumber, colors: readList(readText) },
         "paletteId",
         "colors",
       ),
@@ -130,19 +133,19 @@ export const readLoginResponse: Reader<LoginResponse> = readObject<LoginResponse
           displayName: readText,
           category: readText,
           subcategory: readText,
-          analysisToolkit: readFlag,
+          analysisToolkit: readBoolean,
         },
         "widgetType",
       ),
     ),
-    isAdmin: readFlag,
-    isExplorer: readFlag,
-    dataSetId: readWord,
+    isAdmin: readBoolean,
+    isExplorer: readBoolean,
+    dataSetId: readTextOrNumber,
     defaultDashboardPath: readText,
     passwordResetMsg: readText,
-    requiresPasswordReset: readFlag,
+    requiresPasswordReset: readBoolean,
     currencies: readList(
-      readObject<Currency>({ id: readId, description: readWord }, "id", "description"),
+      readObject<Currency>({ id: readId, description: readTextOrNumber }, "id", "description"),
     ),
     selectedCurrencyId: readId,
     userFilterSets: (given) => given ?? undefined,

@@ -1,6 +1,6 @@
 import { isObject, parseJson } from "../../../shared/core/json.ts";
 import type { Device } from "../../device/Device.ts";
-import { keepText } from "../../device/keepText.ts";
+import { saveText } from "../../device/saveText.ts";
 
 const NOTICE_KEY = "loggedOut";
 
@@ -11,13 +11,13 @@ export class Logouts {
   /** `onElsewhere` is called for each logout in another tab. */
   constructor(device: Device, onElsewhere: () => void) {
     this.#device = device;
-    device.textChanges.on("changed", (key) => key === NOTICE_KEY && onElsewhere());
+    device.textStorageChanges.on("changed", (key) => key === NOTICE_KEY && onElsewhere());
   }
 
-  tell(name: string): void {
+  announce(name: string): void {
     // The time makes each notice different. Other tabs are only told about changed texts.
     const notice = { name, time: Date.now() };
-    keepText(this.#device.texts, NOTICE_KEY, JSON.stringify(notice));
+    saveText(this.#device.textStorage, NOTICE_KEY, JSON.stringify(notice));
   }
 
   isLast(name: string): boolean {
@@ -26,12 +26,12 @@ export class Logouts {
   }
 
   /** The returned function tells whether this user was the last to log out since. */
-  watch(): (name: string) => boolean {
+  trackLogouts(): (name: string) => boolean {
     const before = this.#notice;
     return (name) => this.#notice !== before && this.isLast(name);
   }
 
   get #notice(): string {
-    return this.#device.texts.getItem(NOTICE_KEY) ?? "";
+    return this.#device.textStorage.getItem(NOTICE_KEY) ?? "";
   }
 }

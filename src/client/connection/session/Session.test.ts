@@ -8,7 +8,7 @@ import type { Client } from "../../app/Client.ts";
 async function signIn(client: Client, name: string, password = name) {
   Object.assign(client.login, { userName: name, password });
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
 }
 
 /** The sample user in two tabs. Both have signed in automatically. */
@@ -16,7 +16,7 @@ async function startTwoTabs() {
   const first = await startClient();
   const device = first.device.openTab();
   const second = await openClient({ device, server: first.server });
-  await second.client.entered;
+  await second.client.appOpened;
   expect(second.client.entrance.session.isLoggedIn).toBe(true);
   first.server.forgetRequests();
   return { ...first, other: second.client, otherDevice: device };
@@ -38,7 +38,7 @@ const passwordsSentTo = (server: SampleServer) =>
 
 const loseConnection = ({ entrance }: Client) => {
   entrance.session.logout({ isFromUser: false });
-  entrance.viewport.show("login");
+  entrance.mainPage.show("login");
 };
 
 /** Signs in by single sign-on, at a server that doesn't send the user's name. */
@@ -51,7 +51,7 @@ async function comeFromService(
   device.signInAt = async () => `https://server.test/signed-in.html?${query}`;
   server.fail("authentication/login", { status: 200, body: { instanceId: name } });
   await client.login.sSOLoginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   return client.app;
 }
 
@@ -80,12 +80,14 @@ test("a name in other capitals is the same person's, who finds all as it was", a
 
 test("who has choices under several ways to type the name finds those of the way that was typed", async () => {
   const { app, client } = await startClient();
-  const { store } = client.entrance;
+  const { userStore } = client.entrance;
   const chosen = (hostCode: string) => ({ selectedLocations: [{ hostCode }] });
   const { name = "" } = app.session.visit ?? {};
   app.locations.save(chosen("S-02").selectedLocations);
-  const { choices } = store.user;
-  await store.keep({ choices: { [name.replace("demo", "Demo")]: chosen("S-01"), ...choices } });
+  const { choices } = userStore.user;
+  await userStore.update({
+    choices: { [name.replace("demo", "Demo")]: chosen("S-01"), ...choices },
+  });
   loseConnection(client);
   await signIn(client, "Demo", "demo");
   expect(client.app).toBe(app);
@@ -101,15 +103,15 @@ test("who has choices under several ways to type the name finds those of the way
 
 test("who signs in after another begins at the start, with nothing of the other", async () => {
   const { app, client, device } = await startClient();
-  await vi.waitFor(() => expect(app.catalogue.own.favorites).not.toEqual([]));
+  await vi.waitFor(() => expect(app.catalogue.userDashboards.favorites).not.toEqual([]));
   app.routes.go("settings");
   loseConnection(client);
   await signIn(client, "ines");
   expect(app.closed.aborted).toBe(true);
   expect(client.app?.user.userName).toBe("ines");
   expect(client.app?.pages.shown).toBe("homeTab");
-  await vi.waitFor(() => expect(client.app?.catalogue.own.status).toBe("ready"));
-  expect(client.app?.catalogue.own.entries).toEqual([]);
+  await vi.waitFor(() => expect(client.app?.catalogue.userDashboards.status).toBe("ready"));
+  expect(client.app?.catalogue.userDashboards.entries).toEqual([]);
 
   device.page.back();
   expect(client.app?.pages.shown).toBe("homeTab");
@@ -118,7 +120,7 @@ test("who signs in after another begins at the start, with nothing of the other"
 test("nobody gets figures that follow from another's choices, and each finds the own ones again", async () => {
   const { app, client, device, server } = await startClient();
   const choose = (hostCode: string) => client.app?.locations.save([{ hostCode }]);
-  await app.locations.turn(true);
+  await app.locations.setServiceOn(true);
   choose("S-01");
   app.user.useGlobalFilters = false;
   app.session.logout({ isFromUser: true });
@@ -136,7 +138,7 @@ test("nobody gets figures that follow from another's choices, and each finds the
   tab.client.app?.locations.save([]);
   expect(places()).toEqual([{ hostCode: "S-05" }]);
 
-  await client.entrance.server.choose(DATA_SET.themed);
+  await client.entrance.server.chooseDataSet(DATA_SET.themed);
   await signIn(client, "demo");
   expect(places()).toEqual([]);
 });
@@ -147,19 +149,19 @@ test("a page that was reached by going back after a logout is not the next user'
   app.routes.go("favorites");
   app.session.logout({ isFromUser: true });
   device.page.back();
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
   await signIn(client, "ines");
   expect(client.app?.pages.shown).toBe("homeTab");
 });
 
 test("a box for an expired password goes with its sign-in", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
-  expect(app.home.settings.expiration?.isRequired).toBe(true);
+  expect(app.home.settings.passwordExpiration?.isRequired).toBe(true);
   loseConnection(client);
   server.fail("authentication/login", { status: 200, body: { instanceId: "1" } });
   await signIn(client, "demo");
   expect(client.app).toBe(app);
-  expect(app.home.settings.expiration).toBeUndefined();
+  expect(app.home.settings.passwordExpiration).toBeUndefined();
 });
 
 test("a given-up connection takes its requests and their masks along", async () => {
@@ -177,7 +179,7 @@ test("a sign-in that was begun for one server never reaches another", async () =
   const { client, server } = await startClient();
   const { login, entrance } = client;
   entrance.session.logout({ isFromUser: true });
-  await entrance.server.choose(DATA_SET.singleSignOn);
+  await entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   let comeBack = (_address: string) => {};
   client.entrance.device.openSignInWindow = () => ({
     left: new Promise(() => {}),
@@ -199,18 +201,18 @@ test("a sign-in that was begun for one server never reaches another", async () =
 test("who logs out in one tab is signed out in the other, for good", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });
-  expect(other.entrance.viewport.active).toBe("login");
+  expect(other.entrance.mainPage.active).toBe("login");
   expect(other.app).toBeUndefined();
-  await other.entrance.store.save();
+  await other.entrance.userStore.save();
   for (const tab of [device, otherDevice]) {
     const later = await openClient({ device: tab, server });
-    expect(later.client.entrance.viewport.active).toBe("login");
+    expect(later.client.entrance.mainPage.active).toBe("login");
   }
 });
 
 test("a logout also holds on a device that has no room to note it", async () => {
   const { client, device, server } = await startClient();
-  device.texts.setItem = () => {
+  device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
   };
   client.entrance.session.logout({ isFromUser: true });
@@ -230,7 +232,7 @@ test("who logs out has the password still, though the device can't keep the serv
 test("who logs out of one data set stays so, also when kept logged in at another", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
   client.entrance.session.logout({ isFromUser: true });
-  await other.entrance.server.choose(DATA_SET.older);
+  await other.entrance.server.chooseDataSet(DATA_SET.older);
   other.login.rememberMe = true;
   await signIn(other, "demo");
   for (const [tab, isLoggedIn] of [
@@ -244,16 +246,16 @@ test("who logs out of one data set stays so, also when kept logged in at another
 
 test("what somebody has begun in a tab outlives his or her logout in another", async () => {
   const { client, other } = await startTwoTabs();
-  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
   const editor = () => other.app?.dashboards.current?.editor;
-  await editor()?.edit();
+  await editor()?.startEditing();
   editor()?.setTitle("Mine");
-  expect(editor()?.isUnfinished).toBe(true);
+  expect(editor()?.hasUnsavedChanges).toBe(true);
   client.entrance.session.logout({ isFromUser: true });
-  expect(other.entrance.viewport.active).toBe("login");
+  expect(other.entrance.mainPage.active).toBe("login");
   expect(other.entrance.session.isLoggedIn).toBe(false);
   await signIn(other, "demo");
-  expect([editor()?.draft.title, editor()?.isUnfinished]).toEqual(["Mine", true]);
+  expect([editor()?.draft.title, editor()?.hasUnsavedChanges]).toEqual(["Mine", true]);
   client.entrance.session.logout({ isFromUser: true });
   await signIn(other, "ines");
   expect(other.app?.dashboards.current).toBeUndefined();
@@ -263,46 +265,46 @@ test.each([true, false])(
   "back at the sign-in changes nothing in the dashboard behind it (something begun: %s)",
   async (isBegun) => {
     const { app, client, device } = await startClient();
-    await app.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
+    await app.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
     const { hash } = device.page;
-    const { interaction, layout, remember } = app.dashboards.current ?? {};
+    const { interaction, layout, saveToHistory } = app.dashboards.current ?? {};
     const [widget] = layout?.visibleWidgets ?? [];
     if (widget) layout?.fillPage(widget);
     if (isBegun) interaction?.knowledge.information.draftOf("comment").setText("Half a");
-    remember?.();
+    saveToHistory?.();
     loseConnection(client);
     device.page.back();
     expect([app.messages.box, layout?.filling]).toEqual([undefined, [widget]]);
     expect(device.page.hash).toBe(isBegun ? hash : "");
     await signIn(client, "demo");
-    await vi.waitFor(() => expect(app.routes.isAwaited).toBe(false));
-    expect(app.dashboards.current?.isUnfinished ?? false).toBe(isBegun);
+    await vi.waitFor(() => expect(app.routes.isLoading).toBe(false));
+    expect(app.dashboards.current?.hasUnfinishedWork ?? false).toBe(isBegun);
   },
 );
 
 test("nobody gets by the offline pages to what waits for who has logged out", async () => {
   const { client, other, otherDevice } = await startTwoTabs();
-  const { guard, messages, session, viewport } = other.entrance;
-  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { alreadyOpened: true });
-  await other.app?.dashboards.current?.editor.edit();
+  const { guard, messages, session, mainPage } = other.entrance;
+  await other.app?.dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
+  await other.app?.dashboards.current?.editor.startEditing();
   other.app?.dashboards.current?.editor.setTitle("Mine");
   void messages.confirm("", "Delete?");
   client.entrance.session.logout({ isFromUser: true });
-  expect([viewport.active, messages.box]).toEqual(["login", undefined]);
+  expect([mainPage.active, messages.box]).toEqual(["login", undefined]);
 
   otherDevice.page.replace(null, "#offline");
   otherDevice.page.moved.fireEvent("moved");
-  expect(viewport.active).toBe("login");
+  expect(mainPage.active).toBe("login");
   for (const [answer, page] of [
     ["keep", "login"],
     ["discard", "home"],
   ] as const) {
     other.login.offlineButtonTapped();
-    expect([messages.box?.message, viewport.active]).toEqual(["Discard your changes?", "login"]);
+    expect([messages.box?.message, mainPage.active]).toEqual(["Discard your changes?", "login"]);
     messages.closeBox(answer);
-    await vi.waitFor(() => expect(viewport.active).toBe(page));
-    await guard.check();
-    expect([viewport.active, session.isLoggedIn]).toEqual([page, false]);
+    await vi.waitFor(() => expect(mainPage.active).toBe(page));
+    await guard.checkSession();
+    expect([mainPage.active, session.isLoggedIn]).toEqual([page, false]);
   }
   expect(other.app?.dashboards.current).toBeUndefined();
 });
@@ -317,14 +319,14 @@ test("a logout also holds in a tab that is just signing in by itself", async () 
   client.entrance.session.logout({ isFromUser: true });
   const { entrance } = (await opening).client;
   expect(entrance.session.isLoggedIn).toBe(false);
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
   expect(client.entrance.user.rememberMe).toBe(false);
 });
 
 test("two people are told apart where the server does not say who has signed in", async () => {
   const started = await startClient();
   const { client, server } = started;
-  await client.entrance.server.choose(DATA_SET.singleSignOn);
+  await client.entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   server.delay("keepAlive", 10_000);
   const first = await comeFromService(started, "ann");
   loseConnection(client);
@@ -336,8 +338,8 @@ test("two people are told apart where the server does not say who has signed in"
 test("who comes by single sign-on keeps the own password for another data set alone", async () => {
   const started = await startClient();
   const { credentials, server: place } = started.client.entrance;
-  const first = place.key;
-  await place.choose(DATA_SET.singleSignOn);
+  const first = place.dataSetKey;
+  await place.chooseDataSet(DATA_SET.singleSignOn);
   await comeFromService(started, "demo");
   expect((await credentials.read(first))?.password).toBe("demo");
   loseConnection(started.client);
@@ -358,7 +360,7 @@ test("a lost session is never renewed as the person who signed in in another tab
   loseConnection(other);
   await signIn(other, "ines");
   server.expireSessions();
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   expect(client.entrance.session.isLoggedIn).toBe(false);
   // Reconnecting is not offered, because it would lead to the same message.
   await vi.waitFor(() => expect(buttonsOf(client)).toEqual(["login", "offline"]));
@@ -368,11 +370,11 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   const { device, other, otherDevice, server } = await startTwoTabs();
   const reload = async (page: typeof device) => {
     const { client } = await openClient({ device: page, server });
-    await client.entered;
+    await client.appOpened;
     const { session, user } = client.entrance;
     return { client, stands: [session.isLoggedIn, user.dataSetName, user.userName] };
   };
-  await other.entrance.server.choose(DATA_SET.older);
+  await other.entrance.server.chooseDataSet(DATA_SET.older);
   await signIn(other, "demo");
   const [first, older] = [other.entrance.server.dataSets[0], other.entrance.user.dataSetName];
   expect((await reload(device)).stands).toEqual([true, first, "demo"]);
@@ -380,7 +382,7 @@ test("a page that is loaded anew stays at its data set and with its user, whatev
   expect(second.stands).toEqual([true, older, "demo"]);
 
   // The first tab must not sign in with the password of another user.
-  await second.client.entrance.server.choose(DATA_SET.standard);
+  await second.client.entrance.server.chooseDataSet(DATA_SET.standard);
   await signIn(second.client, "ines");
   const left = await reload(device);
   expect(left.stands).toEqual([false, first, "demo"]);
@@ -397,10 +399,10 @@ test("credentials that were cleared in one tab do not come back from the other",
   client.entrance.messages.closeBox("yes");
   await cleared;
   server.expireSessions();
-  await other.entrance.guard.check();
+  await other.entrance.guard.checkSession();
   expect(server.requestsFor("authentication/login")).toHaveLength(0);
   const { credentials, server: place, user } = other.entrance;
-  expect(await credentials.read(place.key)).toBeUndefined();
+  expect(await credentials.read(place.dataSetKey)).toBeUndefined();
   expect(user.userCredentialsStored).toBe(false);
 });
 
@@ -412,7 +414,7 @@ test("a password that was changed elsewhere is refused once, whatever tabs and s
   await changePassword(app);
   server.expireSessions();
   server.forgetRequests();
-  await Promise.all(tabs.map(({ entrance }) => entrance.guard.check()));
+  await Promise.all(tabs.map(({ entrance }) => entrance.guard.checkSession()));
   const starts = [];
   for (const tab of [device, device, device.openTab(), device.openTab()]) {
     starts.push(await openClient({ device: tab, server }));
@@ -432,20 +434,20 @@ test("a password that was changed in one tab serves the other, and a refused one
   const { app, other, server } = await startTwoTabs();
   await changePassword(app);
   server.expireSessions();
-  await other.entrance.guard.check();
+  await other.entrance.guard.checkSession();
   const sent = () => passwordsSentTo(server);
   expect(sent()).toEqual(["new"]);
   expect(other.entrance.session.isLoggedIn).toBe(true);
 
   server.changeDataSet(0, { users: [] });
   server.expireSessions();
-  await other.entrance.guard.check();
+  await other.entrance.guard.checkSession();
   await vi.waitFor(() => expect(buttonsOf(other)).toBeDefined());
   other.entrance.messages.closeBox("reconnect");
   await vi.waitFor(() => expect(buttonsOf(other)).toEqual(["login", "offline"]));
   expect(sent()).toEqual(["new", "new"]);
   // Other tabs don't send the refused password either.
-  await app.entrance.guard.check();
+  await app.entrance.guard.checkSession();
   await vi.waitFor(() => expect(app.messages.box).toBeDefined());
   expect(sent()).toEqual(["new", "new"]);
 });

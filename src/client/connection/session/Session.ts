@@ -1,37 +1,37 @@
-import { Events } from "../../../shared/core/Events.ts";
-import { within } from "../../../shared/core/inTime.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
+import { EventEmitter } from "../../../shared/core/EventEmitter.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
+import { waitAtMost } from "../../../shared/core/withTimeout.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Device, SignInWindow } from "../../device/Device.ts";
 import type { Connection, RequestFields, RequestOptions } from "../Connection.ts";
-import { type Failure, isPassing } from "../Failure.ts";
+import { type Failure, isTemporary } from "../Failure.ts";
 import type { Features } from "../Features.ts";
 import type { Server } from "../Server.ts";
 import type { UserStore } from "../User.ts";
 import type { CredentialStore, Credentials, KnownUser } from "./Credentials.ts";
-import { IdentityService, type Vouched } from "./IdentityService.ts";
+import { type IdentityResult, IdentityService } from "./IdentityService.ts";
 import { type LoginResponse, readLoginResponse } from "./LoginResponse.ts";
 import { Logouts } from "./Logouts.ts";
 import { Visit } from "./Visit.ts";
 
 const LOGIN_TIMEOUT_MS = 180_000;
 /** Some devices are slow to store a password. The sign-in doesn't wait longer than this. */
-const KEEPING_PATIENCE_MS = 1000;
+const SAVE_TIMEOUT_MS = 1000;
 
 /** No failure means that there is nothing to tell: the user has cancelled or left. */
-export type SignIn =
+export type SignInResult =
   | { readonly ok: true; readonly response: LoginResponse }
   | { readonly ok: false; readonly failure?: Failure };
 
 /** The sign-in has failed for a temporary reason, and may succeed in a minute. */
-export function isForNow(signIn: SignIn | undefined): boolean {
-  return signIn?.ok === false && signIn.failure !== undefined && isPassing(signIn.failure);
+export function hasFailedTemporarily(signIn: SignInResult | undefined): boolean {
+  return signIn?.ok === false && signIn.failure !== undefined && isTemporary(signIn.failure);
 }
 
 /** A sign-in that has started, although it may still be waiting for its turn. */
-export interface Attempt {
+export interface SignInAttempt {
   /** Aborts when the user leaves the data set for which the sign-in started. */
   readonly signal: AbortSignal;
   /** Whether this user has logged out in another tab since. */
@@ -44,7 +44,7 @@ interface SignInOptions {
 }
 
 /** How the user waits for a sign-in: with or without a mask. */
-export type Waiting = Pick<RequestOptions, "mask">;
+export type MaskOption = Pick<RequestOptions, "mask">;
 
 interface SessionParts {
   readonly connection: Connection;
@@ -52,13 +52,13 @@ interface SessionParts {
   readonly device: Device;
   readonly features: Features;
   readonly server: Server;
-  readonly store: UserStore;
+  readonly userStore: UserStore;
   readonly texts: Texts;
 }
 
 /** The signed-in user, and all ways to sign in and out. */
 export class Session {
-  readonly events = new Events<{
+  readonly events = new EventEmitter<{
     /** A user has signed in who was signed out before. */
     login: [LoginResponse];
     /** The client continues after a lost session or connection, possibly with a new session. */
@@ -80,21 +80,21 @@ export class Session {
   readonly #identityService: IdentityService;
   readonly #logouts: Logouts;
   /** The running sign-in. Aborted when the user leaves the data set for which it started. */
-  readonly #signingIn = new Latest();
+  readonly #signingIn = new LatestRequest();
 
   constructor(parts: SessionParts) {
     this.#parts = parts;
     this.#identityService = new IdentityService(parts);
-    this.#logouts = new Logouts(parts.device, () => this.#followLogout());
+    this.#logouts = new Logouts(parts.device, () => this.#onLogoutElsewhere());
     observeFields(this);
     parts.server.events.on("left", () => {
-      this.#end();
+      this.#clearSession();
       this.versions = {};
     });
     parts.server.events.on("moved", ({ from, to }) => {
-      parts.credentials.move(from, to);
-      parts.store.moveChoices(from, to);
-      this.visit?.move(from, to);
+      parts.credentials.changeDataSetKey(from, to);
+      parts.userStore.changeDataSetKey(from, to);
+      this.visit?.changeDataSetKey(from, to);
       const { page } = parts.device;
       const { owner } = page.state ?? {};
       // The browser's history holds the name of the visit as well. Without this, a reload would close the
@@ -105,47 +105,50 @@ export class Session {
     });
   }
 
-  beginAttempt(): Attempt {
-    return { signal: this.#signingIn.next(), hasLoggedOut: this.#logouts.watch() };
+  beginAttempt(): SignInAttempt {
+    return { signal: this.#signingIn.next(), hasLoggedOut: this.#logouts.trackLogouts() };
   }
 
   /** With an `attempt`, the client signs in without the user, with stored credentials. */
   async signIn(
     credentials: Credentials,
-    { attempt, ...waiting }: Waiting & { readonly attempt?: Attempt } = {},
-  ): Promise<SignIn> {
+    { attempt, ...waiting }: MaskOption & { readonly attempt?: SignInAttempt } = {},
+  ): Promise<SignInResult> {
     const { userName, password } = credentials;
     const { signal, hasLoggedOut } = attempt ?? this.beginAttempt();
     const signIn = await this.#authenticate(credentials, signal, waiting);
     if (!signIn.ok) return signIn;
     // The user has logged out in another tab meanwhile.
-    if (attempt && hasLoggedOut(this.nameOf(signIn.response, userName))) {
-      this.leave();
+    if (attempt && hasLoggedOut(this.visitNameOf(signIn.response, userName))) {
+      this.endVisit();
       return { ok: false };
     }
-    if (!attempt) await this.#keep({ userName, password });
+    if (!attempt) await this.#saveCredentials({ userName, password });
     if (signal.aborted) return { ok: false };
-    this.#begin(signIn.response, "classic", userName);
+    this.#startSession(signIn.response, "classic", userName);
     return signIn;
   }
 
   /** Signs in through the company's identity service, in a separate window. */
-  async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignIn> {
+  async signInFederated(window: SignInWindow, options: SignInOptions = {}): Promise<SignInResult> {
     const signal = this.#signingIn.next();
     signal.addEventListener("abort", () => window.close(), { once: true });
-    const vouched = await this.#identityService.visit(window, signal, this.giveUp);
+    const vouched = await this.#identityService.signIn(window, signal, this.cancelSignIn);
     window.close();
-    return this.#signInVouched(vouched, signal, options);
+    return this.#signInWithIdentity(vouched, signal, options);
   }
 
   /** Continues a sign-in for which the client's own page had left. It has come back at this address. */
-  async finishFederated(returned: string): Promise<SignIn> {
-    return this.#signInVouched(this.#identityService.comeBack(returned), this.#signingIn.next());
+  async finishFederated(returned: string): Promise<SignInResult> {
+    return this.#signInWithIdentity(
+      this.#identityService.finishSignIn(returned),
+      this.#signingIn.next(),
+    );
   }
 
   /** Cancels the running sign-in. */
-  giveUp(): void {
-    this.#signingIn.end();
+  cancelSignIn(): void {
+    this.#signingIn.abort();
   }
 
   /**
@@ -155,25 +158,25 @@ export class Session {
   logout({ isFromUser }: { isFromUser: boolean }): void {
     if (isFromUser) {
       this.#forbidAutomaticSignIn();
-      this.leave();
+      this.endVisit();
       return;
     }
     this.isLoggedIn = false;
-    this.#signingIn.end();
-    this.#parts.connection.loseRequests();
+    this.#signingIn.abort();
+    this.#parts.connection.suspendRequests();
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
   /** Hides what is open from everybody but the user who has logged out in another tab. */
   lock(): void {
     this.isLocked = true;
-    this.#parts.connection.endRequests();
+    this.#parts.connection.abortRequests();
     this.logout({ isFromUser: false });
   }
 
   /** Ends the visit. Unlike `logout`, this still allows an automatic sign-in at the next start. */
-  leave(): void {
-    this.#end();
+  endVisit(): void {
+    this.#clearSession();
     this.events.fireEvent("userlogout", { isFromUser: true });
   }
 
@@ -189,53 +192,53 @@ export class Session {
    * The name of a visit. Without `userInfo`, the server doesn't say who has signed in, and the typed name is
    * used. Case is ignored, because most servers ignore it, too.
    */
-  nameOf({ userInfo }: LoginResponse, givenName: string): string {
-    const { server, store } = this.#parts;
-    const name = `${userInfo?.username ?? givenName} ${server.key}`;
-    const { choices } = store.user;
+  visitNameOf({ userInfo }: LoginResponse, givenName: string): string {
+    const { server, userStore } = this.#parts;
+    const name = `${userInfo?.username ?? givenName} ${server.dataSetKey}`;
+    const { choices } = userStore.user;
     // Older versions stored separate choices for each spelling of a name.
     const known = name in choices ? [name] : Object.keys(choices);
     const isSame = (each: string) => each.toLowerCase() === name.toLowerCase();
     return [this.visit?.name ?? "", ...known].find(isSame) ?? name;
   }
 
-  #end(): void {
-    const { connection, features, store } = this.#parts;
-    this.#signingIn.end();
+  #clearSession(): void {
+    const { connection, features, userStore } = this.#parts;
+    this.#signingIn.abort();
     this.isLoggedIn = false;
     this.isLocked = false;
     this.response = undefined;
     connection.instanceId = "";
-    connection.endRequests();
+    connection.abortRequests();
     this.visit?.end();
     this.visit = undefined;
     // Without a sign-in, the rights and choices of the previous user no longer apply.
-    features.forget();
-    store.changeOwner(undefined);
+    features.clear();
+    userStore.applyChoicesOf(undefined);
   }
 
   #forbidAutomaticSignIn(): void {
-    const { credentials, server, store } = this.#parts;
-    server.remember({ isLeft: true });
+    const { credentials, server, userStore } = this.#parts;
+    server.updateSavedSettings({ isLeft: true });
     // If the device can't store that, delete the password. Otherwise, the next start would sign the user in
     // again.
-    void store
-      .keep({ rememberMe: false })
-      .then((isKept) => (isKept ? undefined : credentials.forget()));
-    if (this.visit) this.#logouts.tell(this.visit.name);
+    void userStore
+      .update({ rememberMe: false })
+      .then((isKept) => (isKept ? undefined : credentials.clear()));
+    if (this.visit) this.#logouts.announce(this.visit.name);
   }
 
-  #followLogout(): void {
+  #onLogoutElsewhere(): void {
     if (this.visit && this.#logouts.isLast(this.visit.name)) {
       this.events.fireEvent("loggedoutelsewhere");
     }
   }
 
-  async #signInVouched(
-    vouched: Vouched,
+  async #signInWithIdentity(
+    vouched: IdentityResult,
     signal: AbortSignal,
     options: SignInOptions = {},
-  ): Promise<SignIn> {
+  ): Promise<SignInResult> {
     if (signal.aborted) return { ok: false };
     if (!vouched.ok) return vouched;
     const { userName, oneTimePassword, federatedId, issuerBaseUrl } = vouched;
@@ -248,18 +251,18 @@ export class Session {
     });
     if (!signIn.ok) return signIn;
     const name = signIn.response.userInfo?.username ?? userName;
-    if (!options.isAutomatic) await this.#keep({ userName: name });
+    if (!options.isAutomatic) await this.#saveCredentials({ userName: name });
     if (signal.aborted) return { ok: false };
-    this.#begin(signIn.response, "federated", userName || federatedId);
+    this.#startSession(signIn.response, "federated", userName || federatedId);
     return signIn;
   }
 
   async #authenticate(
     { userName, password }: Credentials,
     signal: AbortSignal,
-    waiting: Waiting = {},
+    waiting: MaskOption = {},
     more: RequestFields = {},
-  ): Promise<SignIn> {
+  ): Promise<SignInResult> {
     const { connection, server } = this.#parts;
     // The server decodes these values a second time.
     const answer = await connection.requestData(
@@ -274,44 +277,50 @@ export class Session {
         timeoutMs: LOGIN_TIMEOUT_MS,
         disallowReconnect: true,
         signal,
-        onCancel: this.giveUp,
+        onCancel: this.cancelSignIn,
         ...waiting,
       },
     );
     if (signal.aborted) return { ok: false };
     if (!answer.ok) return { ok: false, failure: answer };
     const response = readLoginResponse(answer.data);
-    return response ? { ok: true, response } : { ok: false, failure: connection.noServer() };
+    return response
+      ? { ok: true, response }
+      : { ok: false, failure: connection.invalidResponseFailure() };
   }
 
   /**
    * Stores the credentials for the next automatic sign-in. Nothing is shown before that is done, because the
    * user may reload the page at once.
    */
-  async #keep(given: KnownUser): Promise<void> {
-    const { credentials, server, store } = this.#parts;
-    store.user.userCredentialsStored = true;
-    store.stayHere();
-    await within(KEEPING_PATIENCE_MS, credentials.keep(server.key, given));
+  async #saveCredentials(given: KnownUser): Promise<void> {
+    const { credentials, server, userStore } = this.#parts;
+    userStore.user.userCredentialsStored = true;
+    userStore.makeDataSetDefault();
+    await waitAtMost(SAVE_TIMEOUT_MS, credentials.save(server.dataSetKey, given));
   }
 
-  #begin(response: LoginResponse, lastLoginType: "classic" | "federated", givenName: string): void {
-    const { connection, features, server, store } = this.#parts;
-    const name = this.nameOf(response, givenName);
+  #startSession(
+    response: LoginResponse,
+    lastLoginType: "classic" | "federated",
+    givenName: string,
+  ): void {
+    const { connection, features, server, userStore } = this.#parts;
+    const name = this.visitNameOf(response, givenName);
     const isRenewal = this.isLoggedIn && this.visit?.name === name;
-    if (this.visit && this.visit.name !== name) this.#end();
+    if (this.visit && this.visit.name !== name) this.#clearSession();
     this.visit ??= new Visit(name);
-    store.changeOwner(name);
+    userStore.applyChoicesOf(name);
     connection.instanceId = response.instanceId;
     // The stored password is found by the name that was typed.
     const isTyped = lastLoginType === "classic";
-    store.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
-    server.remember({ lastLoginType, isLeft: false });
+    userStore.user.userName = isTyped ? givenName : (response.userInfo?.username ?? givenName);
+    server.updateSavedSettings({ lastLoginType, isLeft: false });
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
     // A version sent as a number can't be compared: 8.2 may be 8.20.
     features.setFeatureMap(flags, readText(response.apiVersion));
-    void store.save();
+    void userStore.save();
     this.response = response;
     const { apiVersion, engineVersion } = response;
     this.versions = {

@@ -48,7 +48,7 @@ async function choose(messages: Messages, button: string): Promise<void> {
 
 test("a session lives as long as the server says so, be it in XML", async () => {
   const { app, client } = await startClient({ dataSet: DATA_SET.strict });
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   expect([app.session.isLoggedIn, app.messages.box]).toEqual([true, undefined]);
 });
 
@@ -56,21 +56,21 @@ test("the session is kept alive every half minute, but not in the background", a
   const { count, device } = await start();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(count("keepAlive")).toBe(2);
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(120_000);
   expect(count("keepAlive")).toBe(2);
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(0);
   expect(count("keepAlive")).toBe(3);
 });
 
 test("who comes back in the morning finds a new session, though no request gets through at first", async () => {
   const { ask, count, device, entrance, server } = await start();
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(8 * 3_600_000);
   server.expireSessions();
   server.goDark();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   const first = ask();
   await vi.advanceTimersByTimeAsync(1500);
   server.goLight();
@@ -82,9 +82,9 @@ test("who comes back in the morning finds a new session, though no request gets 
 
 test("who comes back without a line is asked how to go on soon after", async () => {
   const { device, entrance, server } = await start();
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   server.goDark();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(2500);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
 });
@@ -92,14 +92,14 @@ test("who comes back without a line is asked how to go on soon after", async () 
 test("a dashboard that was lost while its user looked at another app comes with the client", async () => {
   const { app, count, device, entrance, server } = await start();
   server.goDark();
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   app.routes.go(SALES);
   const change = entrance.connection.requestData({ resource: "user", action: "changePassword" });
   await vi.advanceTimersByTimeAsync(60_000);
   // A request that changes something may have arrived, so it is not sent twice.
   expect(await change).toMatchObject({ reason: "network" });
   server.goLight();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   expect([app.pages.shown, entrance.messages.box]).toEqual(["dashboardView", undefined]);
   expect(app.dashboards.current?.widgets.some(({ isLoaded }) => isLoaded)).toBe(true);
@@ -114,10 +114,10 @@ test("who loses each session at once, as between two machines, signs in a few ti
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(count("authentication/login")).toBe(5);
-  expect(entrance.guard.isAsking).toBe(true);
+  expect(entrance.guard.isAskingUser).toBe(true);
   await choose(entrance.messages, "reconnect");
   await vi.advanceTimersByTimeAsync(100);
-  expect([entrance.session.isLoggedIn, entrance.guard.isAsking]).toEqual([true, false]);
+  expect([entrance.session.isLoggedIn, entrance.guard.isAskingUser]).toEqual([true, false]);
 });
 
 test("an expired session is renewed in silence", async () => {
@@ -182,7 +182,7 @@ test("what is said late of a lost session does not end the sign-in that is under
   server.goLight();
   server.expireSessions();
   server.delay("keepAlive", 3000, 1);
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   server.delay("authentication/login", 5000);
   void ask();
   await vi.advanceTimersByTimeAsync(10_000);
@@ -238,9 +238,9 @@ test.each([
     const [, isOpen] = row;
     const { app, device, entrance, server } = await start();
     const current = await beginComment(app);
-    current?.remember();
+    current?.saveToHistory();
     changeList(server, "Archive", entrance.user.dataSetName);
-    if (isOpen) await entrance.guard.check();
+    if (isOpen) await entrance.guard.checkSession();
     const { client } = await openClient({ device, server });
     await vi.advanceTimersByTimeAsync(1000);
     const { information } = client.app?.dashboards.current?.interaction.knowledge ?? {};
@@ -253,7 +253,7 @@ test.each(["reconnects there", "goes back to the sign-in"])(
   async (way) => {
     const { app, device, end, server } = await start();
     const current = await beginComment(app);
-    current?.remember();
+    current?.saveToHistory();
     end();
     server.goDark();
     const { client } = await openClient({ device, server });
@@ -277,12 +277,12 @@ test("two tabs that learn of it one after the other keep the password and the pl
   const { user } = client.entrance;
   const selectedLocations = [{ hostCode: "Antwerp" }];
   user.selectedLocations = selectedLocations;
-  await client.entrance.store.save();
+  await client.entrance.userStore.save();
   const other = await openClient({ device: device.openTab(), server });
   changeList(server, "Archive", user.dataSetName);
   for (const { entrance } of [app, other.client]) {
     server.expireSessions();
-    await entrance.guard.check();
+    await entrance.guard.checkSession();
     expect([entrance.session.isLoggedIn, entrance.server.dataSetIndex]).toEqual([true, 1]);
     expect(entrance.user.selectedLocations).toEqual(selectedLocations);
   }
@@ -302,7 +302,7 @@ test.each([
     server.expireSessions();
     server.delay("authentication/login", 5000);
     const tabs = [entrance, other];
-    for (const { guard } of tabs) void guard.check();
+    for (const { guard } of tabs) void guard.checkSession();
     await vi.advanceTimersByTimeAsync(1000);
     tabs[where]?.session.logout({ isFromUser: true });
     await vi.advanceTimersByTimeAsync(20_000);
@@ -316,7 +316,7 @@ test("a new session brings no right that the settings of the data set take away,
   const { app } = await startClient({ server });
   server.expireSessions();
   server.fail("authentication/styleSettings", { status: 503 });
-  await app.entrance.guard.check();
+  await app.entrance.guard.checkSession();
   expect([app.session.isLoggedIn, app.features.hasFeature("deleteDashboards")]).toEqual([
     true,
     false,
@@ -328,7 +328,7 @@ test("an open client signs in to no other data set in the place of its own", asy
   app.routes.go("alerts");
   changeList(server, "Archive");
   await vi.advanceTimersByTimeAsync(30_000);
-  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
+  expect([entrance.session.isLoggedIn, entrance.mainPage.active]).toEqual([false, "login"]);
   expect([entrance.user.dataSetName, client.app]).toEqual(["Archive", undefined]);
   expect([entrance.server.hasOwnSettings, device.page.hash]).toEqual([true, ""]);
 });
@@ -340,10 +340,10 @@ test("who reconnects while the client does so too is signed in to no other data 
   server.goLight();
   changeList(server, "Archive");
   server.delay("keepAlive", 1000);
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   await choose(entrance.messages, "reconnect");
   await vi.advanceTimersByTimeAsync(2000);
-  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "login"]);
+  expect([entrance.session.isLoggedIn, entrance.mainPage.active]).toEqual([false, "login"]);
 });
 
 test("who looks at what is on the device stays there when another data set has taken the place of his or her own", async () => {
@@ -351,8 +351,8 @@ test("who looks at what is on the device stays there when another data set has t
   app.routes.go("offline");
   changeList(server, "Archive");
   await vi.advanceTimersByTimeAsync(30_000);
-  await client.entered;
-  expect([entrance.session.isLoggedIn, entrance.viewport.active]).toEqual([false, "home"]);
+  await client.appOpened;
+  expect([entrance.session.isLoggedIn, entrance.mainPage.active]).toEqual([false, "home"]);
   expect(client.app?.pages.shown).toBe("offlineTab");
   expect(entrance.messages.box).toBeUndefined();
 });
@@ -368,9 +368,9 @@ test.each([
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   server.goLight();
   await choose(entrance.messages, "login");
-  const { admission, refusal } = client.login;
-  const { offersPassword, offersSingleSignOn } = admission;
-  expect([offersPassword, offersSingleSignOn, refusal]).toEqual([false, true, ""]);
+  const { signInRules, signInError } = client.login;
+  const { offersPassword, offersSingleSignOn } = signInRules;
+  expect([offersPassword, offersSingleSignOn, signInError]).toEqual([false, true, ""]);
 });
 
 test("who hears late of a lost session is told to try again in the next one, which stays", async () => {
@@ -378,7 +378,7 @@ test("who hears late of a lost session is told to try again in the next one, whi
   server.delay("user", 5000, 1);
   const late = ask();
   server.expireSessions();
-  await entrance.guard.check();
+  await entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(6000);
   expect(await late).toMatchObject({ reason: "session" });
   expect(count("authentication/login")).toBe(1);
@@ -397,7 +397,7 @@ test("a dark server is asked four times, then the user; with its return all goes
   server.goLight();
   await choose(entrance.messages, "reconnect");
   expect(entrance.session.isLoggedIn).toBe(true);
-  expect(entrance.viewport.active).toBe("home");
+  expect(entrance.mainPage.active).toBe("home");
   expect(count("authentication/login")).toBe(0);
 });
 
@@ -480,7 +480,7 @@ test("after a long tunnel, all goes on as soon as the device has a line", async 
   server.goDark();
   await vi.advanceTimersByTimeAsync(10 * 60_000);
   server.goLight();
-  device.life.fireEvent("online");
+  device.lifecycle.fireEvent("online");
   await vi.advanceTimersByTimeAsync(100);
   expect([entrance.session.isLoggedIn, entrance.messages.box]).toEqual([true, undefined]);
 });
@@ -536,8 +536,8 @@ test.each(["a dashboard", "a widget"])(
     const [widget] = current?.layout.visibleWidgets ?? [];
     const finish = await keepBusy(started, () => {
       if (!current || !widget) return app.routes.go(SALES);
-      current.outdate(widget);
-      current.loadVisible();
+      current.markOutdated(widget);
+      current.loadVisibleWidgets();
     });
     await finish();
     expect(entrance.session.isLoggedIn).toBe(true);
@@ -583,8 +583,8 @@ async function startWithWidget() {
   const [widget] = current?.layout.visibleWidgets ?? [];
   if (!current || !widget) throw new Error("There is no widget.");
   const fetchAnew = () => {
-    current.outdate(widget);
-    current.loadVisible();
+    current.markOutdated(widget);
+    current.loadVisibleWidgets();
   };
   return { ...started, fetchAnew, widget };
 }
@@ -634,15 +634,15 @@ test.each([
   server.goDark();
   server.delay("dashboard/update", afterMs, 1);
   fetchAnew();
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(UNTIL_ASKED_MS);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
-  device.life.fireEvent("pause");
+  device.lifecycle.fireEvent("pause");
   await vi.advanceTimersByTimeAsync(2000);
   server.goLight();
   server.delay("dashboard/update", 5);
   if (isExpired) server.expireSessions();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("resume");
   await vi.advanceTimersByTimeAsync(1000);
   expect([entrance.session.isLoggedIn, widget.isLoaded]).toEqual([true, true]);
 });
@@ -653,7 +653,7 @@ test("who taps on Reconnect comes back, though a question still hangs on the lin
   await vi.advanceTimersByTimeAsync(60_000);
   server.goLight();
   server.delay("keepAlive", 3_600_000, 1);
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(9000);
   await choose(entrance.messages, "reconnect");
   await vi.advanceTimersByTimeAsync(1100);
@@ -671,7 +671,7 @@ test.each([
   server.goLight();
   server.expireSessions();
   server.delay("authentication/login", 3_600_000, 1);
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(5000);
   if (isGone) server.goDark();
   await choose(messages, "reconnect");
@@ -684,35 +684,39 @@ test.each([
 
 test("a line that is back is noticed, and brings what did not come without it", async () => {
   const { app, count, entrance, server } = await start();
-  const { own } = app.catalogue;
+  const { userDashboards } = app.catalogue;
   const { messages, session, texts } = entrance;
   // Too short for a message to appear …
   server.goDark();
-  await own.load();
-  expect(own.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
+  await userDashboards.load();
+  expect(userDashboards.failure).toBe(texts.SERVER_UNABLE_TO_RESPOND);
   await vi.advanceTimersByTimeAsync(1000);
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([own.status, messages.box]).toEqual(["ready", undefined]);
+  expect([userDashboards.status, messages.box]).toEqual(["ready", undefined]);
 
   // … and long enough for one, which closes by itself.
   server.goDark();
-  await own.load();
+  await userDashboards.load();
   await vi.advanceTimersByTimeAsync(5000);
   const leading = messages.box?.buttons.filter(({ className }) => className === "applyBtn");
   expect(leading?.map(({ id }) => id)).toEqual(["offline"]);
   server.goLight();
   await vi.advanceTimersByTimeAsync(5000);
-  expect([own.status, messages.box, session.isLoggedIn]).toEqual(["ready", undefined, true]);
+  expect([userDashboards.status, messages.box, session.isLoggedIn]).toEqual([
+    "ready",
+    undefined,
+    true,
+  ]);
   expect(count("authentication/login")).toBe(0);
 });
 
 test("who would go offline but keeps unfinished work is asked again until there is a session", async () => {
   const { app, entrance, server } = await start();
-  const { messages, session, texts, viewport } = entrance;
+  const { messages, session, texts, mainPage } = entrance;
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const editor = app.dashboards.current?.editor;
-  await editor?.edit();
+  await editor?.startEditing();
   editor?.setTitle("Mine");
   server.expireSessions();
   server.fail("authentication/login", { status: 401, body: { error: "x" } });
@@ -721,23 +725,23 @@ test("who would go offline but keeps unfinished work is asked again until there 
   await choose(messages, "offline");
   expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
   await choose(messages, "keep");
-  expect([messages.box?.title, viewport.isOfflineMode]).toEqual([texts.LOST_CONNECTION, false]);
+  expect([messages.box?.title, mainPage.isOfflineMode]).toEqual([texts.LOST_CONNECTION, false]);
 
   messages.closeBox("login");
   await session.signIn({ userName: "demo", password: "demo" });
   await vi.advanceTimersByTimeAsync(0);
-  expect([editor?.draft.title, editor?.isUnfinished]).toEqual(["Mine", true]);
+  expect([editor?.draft.title, editor?.hasUnsavedChanges]).toEqual(["Mine", true]);
 });
 
 test("who wants to reconnect over a line that has stalled can give up", async () => {
   const { device, entrance, server } = await start();
   const { mask, messages, texts } = entrance;
   const loginFederationSupport = "federatedandclassic";
-  entrance.server.remember({ lastLoginType: "federated", loginFederationSupport });
+  entrance.server.updateSavedSettings({ lastLoginType: "federated", loginFederationSupport });
   const close = vi.fn();
   device.openSignInWindow = () => ({ left: new Promise(() => {}), visit: vi.fn(), close });
   server.delay("*", 3_600_000);
-  void entrance.guard.check();
+  void entrance.guard.checkSession();
   await vi.advanceTimersByTimeAsync(60_000);
   messages.closeBox("reconnect");
   await vi.advanceTimersByTimeAsync(1000);
@@ -772,7 +776,7 @@ test("what a user has no right to is refused, and no sign-in follows", async () 
 
 test("a single sign-on is renewed over a slow line, and after a look back at the client", async () => {
   const { client, count, device, entrance, server } = await start();
-  await entrance.server.choose(DATA_SET.singleSignOn);
+  await entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   let comeBack = () => {};
   let leave = () => {};
   const signInAt = async (address: string) => {
@@ -846,7 +850,7 @@ async function beginComment(app: App): Promise<Dashboard | undefined> {
   const panel = await current?.interaction.knowledge.open();
   panel?.edit("comment");
   Object.assign(panel?.popup?.draft ?? {}, { text: "Half written" });
-  expect(current?.isUnfinished).toBe(true);
+  expect(current?.hasUnfinishedWork).toBe(true);
   return current;
 }
 
@@ -892,12 +896,12 @@ test("who goes elsewhere while the connection is lost gets there once it is back
   device.page.moved.fireEvent("moved");
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   await vi.advanceTimersByTimeAsync(120_000);
-  expect([entrance.viewport.active, client.app?.pages.shown]).toEqual(["home", "settingsTab"]);
+  expect([entrance.mainPage.active, client.app?.pages.shown]).toEqual(["home", "settingsTab"]);
 });
 
 test("a server that signs nobody in is asked now and then from the offline pages, and nobody waits for it", async () => {
   const { count, entrance, server } = await start();
-  entrance.viewport.goOffline();
+  entrance.mainPage.goOffline();
   await vi.advanceTimersByTimeAsync(0);
   server.fail("authentication/login", { status: 503, times: 1000 });
   server.delay("authentication/login", 100);
@@ -935,18 +939,18 @@ test.each([200, 401, 403])(
   async (status) => {
     const { app, device, entrance, server } = await start();
     const { messages, texts } = entrance;
-    device.passGate = vi.fn();
+    device.openHostSignIn = vi.fn();
     const gate = vi
       .spyOn(server, "answer")
       .mockImplementation(async () => new Response("<html>Who are you?</html>", { status }));
-    await app.catalogue.own.load();
+    await app.catalogue.userDashboards.load();
     await vi.advanceTimersByTimeAsync(5000);
     expect(messages.box?.title).toBe(texts.LOST_CONNECTION);
     await choose(messages, "reconnect");
     await choose(messages, "login");
     expect(messages.box?.message).toBe(texts.HOST_SIGN_IN_NEEDED);
     await choose(messages, "yes");
-    expect(device.passGate).toHaveBeenCalledOnce();
+    expect(device.openHostSignIn).toHaveBeenCalledOnce();
 
     gate.mockRestore();
     const again = await openClient({ device, server });
@@ -957,7 +961,7 @@ test.each([200, 401, 403])(
 test("who has started with what is on the device is led to a sign-in of the host's own, too", async () => {
   const { device, server } = await start();
   device.page.replace(null, "#offline");
-  device.passGate = vi.fn();
+  device.openHostSignIn = vi.fn();
   server.goDark();
   const { entrance } = (await openClient({ device, server })).client;
   const { messages, texts } = entrance;
@@ -973,8 +977,8 @@ test("who has started with what is on the device is led to a sign-in of the host
 
 test("what is unfinished is given up for a sign-in of the host's own only by its user", async () => {
   const { app, device, entrance, server } = await start();
-  const { messages, texts, viewport } = entrance;
-  device.passGate = vi.fn();
+  const { messages, texts, mainPage } = entrance;
+  device.openHostSignIn = vi.fn();
   await beginComment(app);
   server.goDark();
   await vi.advanceTimersByTimeAsync(30_000);
@@ -982,12 +986,12 @@ test("what is unfinished is given up for a sign-in of the host's own only by its
     ["keep", 0],
     ["discard", 1],
   ] as const) {
-    viewport.show("login");
+    mainPage.show("login");
     await vi.advanceTimersByTimeAsync(0);
     await choose(messages, "yes");
     expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
     await choose(messages, answer);
-    expect(device.passGate).toHaveBeenCalledTimes(times);
+    expect(device.openHostSignIn).toHaveBeenCalledTimes(times);
   }
 });
 
@@ -1000,7 +1004,7 @@ test("the question about a lost connection stays until it is answered or out of 
   void messages.alert("", "Something else");
   expect(messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   await client.links.openUrl("orvane://?id=5");
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
   expect(messages.box).toBeUndefined();
 });
 
@@ -1009,7 +1013,7 @@ test("a late sign of life signs nobody in who has turned to the sign-in page", a
   server.delay("keepAlive", 5000);
   await vi.advanceTimersByTimeAsync(30_000);
   entrance.session.logout({ isFromUser: false });
-  entrance.viewport.show("login");
+  entrance.mainPage.show("login");
   await vi.advanceTimersByTimeAsync(5000);
   expect(entrance.session.isLoggedIn).toBe(false);
 });
@@ -1024,12 +1028,12 @@ test("a request that comes after the logout signs nobody in", async () => {
 
 test("after a loss without stored credentials, a sign-in by hand is kept alive again", async () => {
   const { client, count, entrance, server } = await start();
-  await entrance.credentials.forget();
+  await entrance.credentials.clear();
   server.expireSessions();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);
   await choose(entrance.messages, "login");
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();
   server.forgetRequests();
@@ -1049,7 +1053,7 @@ test("an answer that comes after the logout is nobody's", async () => {
 test("logging out ends the automatic sign-in", async () => {
   const { device, entrance, server } = await start();
   entrance.session.logout({ isFromUser: true });
-  expect(entrance.viewport.active).toBe("login");
+  expect(entrance.mainPage.active).toBe("login");
   const { client } = await openClient({ device, server });
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
 });

@@ -1,5 +1,5 @@
 import { decodeUri, toUrl } from "../../../shared/core/links.ts";
-import { type Reader, readObject, readWord } from "../../../shared/core/readers.ts";
+import { type Reader, readObject, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { originOf } from "../addresses.ts";
 
 /** The address of the identity service, and what its query must contain. */
@@ -19,21 +19,21 @@ export interface SingleSignOnParams {
 }
 
 /** Parameters that the service doesn't need may be missing. */
-const readPart: Reader<string> = (given) => readWord(given) ?? "";
+const readParam: Reader<string> = (given) => readTextOrNumber(given) ?? "";
 const readAnswer = readObject<{ readonly singleSignOnParams: SingleSignOnParams }>({
   singleSignOnParams: readObject<SingleSignOnParams>({
-    orvaneAuthenticationServiceUrl: readPart,
-    dataSetKeyName: readPart,
-    dataSetId: readPart,
-    requestedUrlKeyName: readPart,
-    callbackUrl: readPart,
-    logoutUrlKeyName: readPart,
-    logoutUrl: readPart,
-    persistenceKeyName: readPart,
-    persistenceLocation: readPart,
-    persistencePort: readPart,
-    requestIdKeyName: readPart,
-    id: readPart,
+    orvaneAuthenticationServiceUrl: readParam,
+    dataSetKeyName: readParam,
+    dataSetId: readParam,
+    requestedUrlKeyName: readParam,
+    callbackUrl: readParam,
+    logoutUrlKeyName: readParam,
+    logoutUrl: readParam,
+    persistenceKeyName: readParam,
+    persistenceLocation: readParam,
+    persistencePort: readParam,
+    requestIdKeyName: readParam,
+    id: readParam,
   }),
 });
 
@@ -42,7 +42,7 @@ export function readSingleSignOnParams(data: unknown): SingleSignOnParams | unde
 }
 
 /** What the identity service returns for the sign-in at the dashboard server. */
-export interface Federation {
+export interface FederatedIdentity {
   readonly userName: string;
   readonly oneTimePassword: string;
   readonly federatedId: string;
@@ -74,11 +74,11 @@ export function hasSignedIn(returned: string): boolean {
  * Returns undefined unless the address is the agreed one and names the service that was asked, or another
  * trusted one.
  */
-export function readReturnAddress(
+export function readFederatedIdentity(
   returned: string,
   params: SingleSignOnParams,
   trustedIssuers: readonly string[],
-): Federation | undefined {
+): FederatedIdentity | undefined {
   const address = new URL(returned);
   const agreed = toUrl(params.callbackUrl);
   if (address.origin !== agreed?.origin || address.pathname !== agreed.pathname) return undefined;

@@ -13,7 +13,7 @@ export class Visit {
   }
 
   /** Call when the data set has another key. Data stored under the old name still belongs to this visit. */
-  move(from: string, to: string): void {
+  changeDataSetKey(from: string, to: string): void {
     this.#formerNames = [...this.#formerNames, this.name];
     this.name = this.name.replace(from, to);
   }

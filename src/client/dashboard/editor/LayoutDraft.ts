@@ -11,7 +11,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 /** A fixed layout that the user is editing. The dashboard itself doesn't change. */
 export class LayoutDraft {
   readonly #widgets: readonly Widget[];
-  readonly #begun: string;
+  readonly #initialJson: string;
   /** The layout as the server has sent it. It may contain fields that only other clients use. */
   stored: StoredLayout;
   title: string;
@@ -25,7 +25,7 @@ export class LayoutDraft {
     this.title = typeof stored.header === "string" ? stored.header.trim() : "";
     this.plan = readLayout(stored);
     this.slots = makeSlots(this.plan, widgets);
-    this.#begun = begun === stored ? this.text : new LayoutDraft(begun, widgets).text;
+    this.#initialJson = begun === stored ? this.json : new LayoutDraft(begun, widgets).json;
     observeFields(this);
   }
 
@@ -51,12 +51,12 @@ export class LayoutDraft {
     };
   }
 
-  get text(): string {
+  get json(): string {
     return JSON.stringify(this.layout);
   }
 
   get isChanged(): boolean {
-    return this.text !== this.#begun;
+    return this.json !== this.#initialJson;
   }
 
   /** Another layout starts with empty slots. */
@@ -77,7 +77,7 @@ export class LayoutDraft {
     );
   }
 
-  removeActive(slot: Slot): void {
+  removeVisibleWidget(slot: Slot): void {
     slot.widgets = slot.widgets.filter((widget) => widget !== slot.active);
     slot.position = Math.max(0, Math.min(slot.position, slot.widgets.length - 1));
   }

@@ -10,9 +10,9 @@ import { Widget } from "../../widgets/Widget.ts";
 import {
   dashboard,
   freeGrid,
-  settle,
   slotsOf,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "../dashboardFixture.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
@@ -40,7 +40,7 @@ async function start(character: Character = {}, name = "Layout l2x1") {
   const { app } = started;
   const { response } = app.session;
   if (response) app.session.response = { ...response, isAdmin: true };
-  const open = () => app.dashboards.showDashboard(`&dashboard=${name}`, { alreadyOpened: true });
+  const open = () => app.dashboards.showDashboard(`&dashboard=${name}`, { addsHistoryEntry: true });
   await open();
   const current = () => {
     const dashboard = app.dashboards.current;
@@ -56,10 +56,10 @@ async function start(character: Character = {}, name = "Layout l2x1") {
     drafted: () => current().editor.draft.slots.map(({ widgets }) => widgets.map(({ id }) => id)),
     /** Selects exactly these widgets for a slot. The first slot has the number 1. */
     fill: async (number: number, ids: readonly number[]) => {
-      const { draft, selectWidgets } = current().editor;
+      const { draft, openWidgetSelector } = current().editor;
       const slot = draft.slots[number - 1];
       if (!slot) throw new Error("The layout has no such slot.");
-      selectWidgets(slot);
+      openWidgetSelector(slot);
       const { selector } = current().editor;
       for (const widget of selector?.widgets ?? []) {
         if (selector?.ticked.includes(widget) !== ids.includes(widget.id)) selector?.toggle(widget);
@@ -89,11 +89,11 @@ const TIMES: readonly [string, Character][] = [
 
 test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, character) => {
   const { app, editor, fill, saved, shown } = await start(character);
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [1]);
   await fill(3, [3, 5]);
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
   const leaf = (...widgetIds: number[]) => ({ widgetIds });
   const row = (...contains: object[]) => ({ orientation: "horizontal", contains });
@@ -108,7 +108,7 @@ test.each(TIMES)("a saved layout is there again; widgets come %s", async (_, cha
     },
   ]);
   expect([editor().state, shown()]).toEqual(["view", [[1], [4], [3, 5]]]);
-  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { addsHistoryEntry: true });
   expect(shown()).toEqual([[1], [4], [3, 5]]);
 });
 
@@ -118,25 +118,25 @@ test.each(TIMES)(
     const { app, current, device, drafted, editor, fill, saved, shown } = await start(character);
     const address = device.page.hash;
     const { layout } = current().description;
-    await editor().edit();
+    await editor().startEditing();
     editor().draft.title = "100% Mine";
     await fill(1, []);
     editor().preview();
-    await settle();
+    await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", [[], [4], [5]]]);
     expect(current().description.layout?.header).toBe("100% Mine");
     expect(current().isReadOnly).toBe(true);
-    editor().resume();
+    editor().closePreview();
     await fill(2, [1]);
     editor().preview();
-    await settle();
+    await waitForAnswers();
     expect(shown()).toEqual([[], [1], [5]]);
-    editor().resume();
+    editor().closePreview();
     expect(drafted()).toEqual([[], [1], [5]]);
 
     void editor().cancel();
     app.messages.closeBox("discard");
-    await settle();
+    await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
     expect(current().description.layout).toEqual(layout);
     expect([device.page.hash, saved()]).toEqual([address, []]);
@@ -151,16 +151,16 @@ test.each(TIMES)(
     current().layout.fillPage(widgetOf(current(), 4));
     for (const changed of [[], [2]]) {
       for (const isPreviewed of [false, true]) {
-        await editor().edit();
+        await editor().startEditing();
         if (changed.length > 0) await fill(1, changed);
         if (isPreviewed) {
           editor().preview();
-          await settle();
+          await waitForAnswers();
           expect([editor().state, filling()]).toEqual(["preview", []]);
         }
         void editor().cancel();
         app.messages.closeBox("discard");
-        await settle();
+        await waitForAnswers();
         expect([editor().state, filling()]).toEqual(["view", [4]]);
       }
     }
@@ -172,8 +172,8 @@ test("a widget that has yet to load is still in front after Cancel", async () =>
   const inFront = () => slotsOf(current()).slots[0]?.active;
   server.delay("dashboard/update", 200);
   const [slot] = slotsOf(current()).slots;
-  if (slot) slotsOf(current()).turn(slot, 1);
-  await editor().edit();
+  if (slot) slotsOf(current()).setPosition(slot, 1);
+  await editor().startEditing();
   await editor().cancel();
   expect([inFront()?.id, inFront()?.isLoaded]).toEqual([2, false]);
 });
@@ -182,25 +182,25 @@ test.each(["the dashboard", "another preview"])(
   "a preview that does not come leaves the draft as it is, after %s",
   async (before) => {
     const { app, device, drafted, editor, fill, server, shown } = await start();
-    await editor().edit();
+    await editor().startEditing();
     if (before === "another preview") {
       editor().preview();
-      await settle();
-      editor().resume();
+      await waitForAnswers();
+      editor().closePreview();
     }
     await fill(1, [2]);
     const address = device.page.hash;
     server.fail("dashboard/open", { status: 500, body: {} });
     editor().preview();
-    await settle();
+    await waitForAnswers();
     expect(app.messages.box).toBeDefined();
     app.messages.closeBox();
     device.page.back();
-    await settle();
+    await waitForAnswers();
     expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
     expect([app.pages.shown, device.page.hash]).toEqual(["dashboardView", address]);
     editor().preview();
-    await settle();
+    await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", [[2], [4], [5]]]);
   },
 );
@@ -208,12 +208,12 @@ test.each(["the dashboard", "another preview"])(
 test.each(TIMES)("a preview can be saved; widgets come %s", async (_, character) => {
   const { app, device, editor, fill, shown } = await start(character);
   const address = device.page.hash;
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [2]);
   editor().preview();
-  await settle();
+  await waitForAnswers();
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect([editor().state, device.page.hash, shown()]).toEqual(["view", address, [[2], [4], [5]]]);
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });
@@ -227,13 +227,13 @@ test("the layout of a copy is previewed and saved, and its original keeps its ow
   await saving?.online.open("/Private/");
   saving?.setText("Mine");
   await saving?.save();
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [3]);
   editor().preview();
-  await settle();
+  await waitForAnswers();
   expect([editor().state, current().title]).toEqual(["preview", "Mine"]);
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect([current().title, shown()]).toEqual(["Mine", [[3], [4], [5]]]);
   await open();
   expect(shown()).toEqual(before);
@@ -246,7 +246,7 @@ test.each([
   ["for now", { status: 503, body: "<html>" }, "SERVER_UNABLE_TO_RESPOND"],
 ] as const)("what the server refuses %s is still there to be saved", async (_, failure, text) => {
   const { app, drafted, editor, fill, saved, server } = await start();
-  await editor().edit();
+  await editor().startEditing();
   await fill(3, []);
   server.fail("dashboard/saveMobileLayout", failure);
   await editor().save();
@@ -260,11 +260,11 @@ test.each([
 
 test("who stops waiting while the server saves a layout learns that it has it, and loses nothing newer", async () => {
   const { app, editor, fill, saved, server } = await start();
-  await editor().edit();
+  await editor().startEditing();
   await fill(3, []);
   server.delay("dashboard/saveMobileLayout", 500, 1);
   const saving = editor().save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
   editor().setTitle("Newer");
@@ -272,22 +272,22 @@ test("who stops waiting while the server saves a layout learns that it has it, a
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
   expect([editor().state, editor().draft.title]).toEqual(["layout", "Newer"]);
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect([editor().state, saved().length]).toEqual(["view", 2]);
 });
 
 test("who goes to a folder while the server saves a preview gets there, and learns that it has it", async () => {
   const { app, editor, fill, server } = await start();
-  await editor().edit();
+  await editor().startEditing();
   await fill(3, []);
   editor().preview();
-  await settle();
+  await waitForAnswers();
   server.delay("dashboard/saveMobileLayout", 50, 1);
   server.delay("dashboard/list", 200, 1);
   const saving = editor().save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
-  app.catalogue.goTo("/Published/");
+  app.catalogue.openFolder("/Published/");
   app.messages.closeBox("discard");
   await saving;
   await expect.poll(() => app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
@@ -297,7 +297,7 @@ test("who goes to a folder while the server saves a preview gets there, and lear
 test("the background stays readable, however often it is saved", async () => {
   const { choose, current, editor, saved } = await start({ isLazy: false });
   for (const title of ["One", "Two", "Three"]) {
-    await editor().edit();
+    await editor().startEditing();
     editor().draft.title = `  ${title} `;
     if (title === "One") choose({ background: "#4490CC" });
     await editor().save();
@@ -322,7 +322,7 @@ test("a widget that somebody has added since keeps its place", () => {
   const widgets = [1, 2].map((id) => new Widget({ id }));
   const draft = new LayoutDraft({ layoutType: "l2x1h", layoutStructure: slots }, widgets);
   const [slot] = draft.slots;
-  if (slot) draft.removeActive(slot);
+  if (slot) draft.removeVisibleWidget(slot);
   expect(draft.layout.layoutStructure?.contains).toEqual([{ widgetIds: [9] }, { widgetIds: [2] }]);
 });
 
@@ -333,7 +333,7 @@ test("a widget is offered to one slot only; another layout starts with empty slo
     const slot = draft.slots[number - 1];
     return slot && draft.widgetsFor(slot).map(({ id }) => id);
   };
-  await editor().edit();
+  await editor().startEditing();
   expect(offered(2)).toEqual([4]);
   await fill(1, [1, 3]);
   expect(offered(2)).toEqual([2, 4]);
@@ -346,15 +346,15 @@ test("a widget is offered to one slot only; another layout starts with empty slo
 
 test("as long as nobody knows whether a layout was saved, back waits", async () => {
   const { app, device, editor, fill, saved, server } = await start();
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [2]);
   server.delay("dashboard/saveMobileLayout", 40);
   const saving = editor().save();
   device.page.back();
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box?.message).not.toBe(app.texts.DISCARD_CHANGES);
   await saving;
-  await settle();
+  await waitForAnswers();
   expect([editor().state, saved().length]).toEqual(["view", 1]);
 });
 
@@ -363,11 +363,11 @@ test.each(TIMES)(
   async (_, character) => {
     const { app, editor, shown } = await start(character);
     const before = shown();
-    await editor().edit();
+    await editor().startEditing();
     editor().preview();
-    await settle();
+    await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", before]);
-    editor().resume();
+    editor().closePreview();
     await editor().cancel();
     expect([editor().state, app.messages.box]).toEqual(["view", undefined]);
   },
@@ -377,15 +377,15 @@ test("back goes one step of the editor back, and asks before it gives up changes
   const { app, device, drafted, editor, fill, shown } = await start();
   const back = async (answer?: string) => {
     device.page.back();
-    await settle();
+    await waitForAnswers();
     const isAsked = app.messages.box?.message === app.texts.DISCARD_CHANGES;
     app.messages.closeBox(answer);
-    await settle();
+    await waitForAnswers();
     return [editor().state, editor().wizard !== undefined, isAsked];
   };
-  await editor().edit();
+  await editor().startEditing();
   expect(await back()).toEqual(["view", false, false]);
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [2]);
   editor().openWizard();
   expect(await back()).toEqual(["layout", false, false]);
@@ -397,7 +397,7 @@ test("back goes one step of the editor back, and asks before it gives up changes
   }
   expect(drafted()).toEqual([[2], [4], [5]]);
   editor().preview();
-  await settle();
+  await waitForAnswers();
   expect(await back()).toEqual(["layout", false, false]);
   expect(await back("keep")).toEqual(["layout", false, true]);
   expect(await back("discard")).toEqual(["view", false, true]);
@@ -409,20 +409,20 @@ test.each(TIMES)(
   async (_, character) => {
     const { app, device, editor, fill, shown } = await start(character);
     for (const isPreviewed of [false, true]) {
-      await editor().edit();
+      await editor().startEditing();
       await fill(1, [2]);
       if (isPreviewed) editor().preview();
-      await settle();
+      await waitForAnswers();
       for (const answer of ["keep", "discard"]) {
         expect(app.pages.shown).toBe("dashboardView");
         app.routes.go("favorites");
         expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
         app.messages.closeBox(answer);
-        await settle();
+        await waitForAnswers();
       }
       expect(app.pages.shown).toBe("favoritesTab");
       device.page.back();
-      await settle();
+      await waitForAnswers();
       expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
     }
   },
@@ -431,17 +431,17 @@ test.each(TIMES)(
 test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, character) => {
   const { app, drafted, editor, fill, saved } = await start(character);
   const reload = async () => {
-    app.routes.run();
-    await settle();
+    app.routes.openCurrentRoute();
+    await waitForAnswers();
   };
-  await editor().edit();
+  await editor().startEditing();
   editor().setTitle("100% Mine");
   await fill(1, [2]);
   await reload();
   expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
-  expect([editor().draft.title, editor().isUnfinished]).toEqual(["100% Mine", true]);
+  expect([editor().draft.title, editor().hasUnsavedChanges]).toEqual(["100% Mine", true]);
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect(saved()).toHaveLength(1);
   await reload();
   expect(editor().state).toBe("view");
@@ -449,18 +449,18 @@ test.each(TIMES)("a reload brings the draft back; widgets come %s", async (_, ch
 
 test("with every request refused there is a way out of the editor, and nothing is lost unasked", async () => {
   const { app, drafted, editor, fill, server, shown } = await start();
-  await editor().edit();
+  await editor().startEditing();
   await fill(1, [2]);
   server.goDark();
   await editor().save();
   editor().preview();
-  await settle();
+  await waitForAnswers();
   app.messages.closeBox();
   expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
   void editor().cancel();
   expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
   app.messages.closeBox("discard");
-  await settle();
+  await waitForAnswers();
   expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
 });
 
@@ -508,18 +508,18 @@ test("in a preview nothing is drilled into, sorted or changed", async () => {
   const canSort = () =>
     listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) => grid.nextDirection(dataIndex));
   expect(canSort()).toBe(true);
-  await editor().edit();
+  await editor().startEditing();
   editor().preview();
   expect(canSort()).toBe(false);
   const [row] = grid.rows.main;
   if (row) grid.onTap(row, { x: 0, y: 0 }, "plus");
-  expect(interaction.cardOf(MemberCard)?.actions).toEqual([]);
+  expect(interaction.findOpenCard(MemberCard)?.actions).toEqual([]);
   interaction.openWidgetCard(widget, { x: 0, y: 0 });
-  const card = interaction.cardOf(WidgetCard);
+  const card = interaction.findOpenCard(WidgetCard);
   expect(card?.canSearch).toBe(false);
   expect(card?.lines.filter((line) => card.editorOf(line))).toEqual([]);
-  editor().resume();
-  await settle();
+  editor().closePreview();
+  await waitForAnswers();
   expect(
     current()
       .parameters.toList()
@@ -533,21 +533,21 @@ test("what somebody else has saved since is edited, and not undone", async () =>
   const structure = { contains: [{ contains: [{ widgetIds: [1, 3] }, { widgetIds: [4] }] }] };
   const others = JSON.stringify({ ...layout, layoutStructure: structure, header: "Ours" });
   const fields = { resource: "dashboard", action: "saveMobileLayout", layout: others, value: true };
-  await app.dashboards.ask({ ...fields, id: current().description.id });
-  await editor().edit();
+  await app.dashboards.requestData({ ...fields, id: current().description.id });
+  await editor().startEditing();
   expect([editor().draft.title, drafted()]).toEqual(["Ours", [[1, 3], [4], []]]);
-  expect(editor().isUnfinished).toBe(false);
+  expect(editor().hasUnsavedChanges).toBe(false);
   await fill(3, [2]);
   await editor().save();
-  await settle();
+  await waitForAnswers();
   expect(current().description.layout?.header).toBe("Ours");
 });
 
 test("who cancels the wait for the editor stays at the dashboard", async () => {
   const { app, editor, server } = await start();
   server.delay("dashboard/open", 60_000);
-  const opening = editor().edit();
-  await settle();
+  const opening = editor().startEditing();
+  await waitForAnswers();
   app.mask.cancel?.();
   await opening;
   expect(editor().state).toBe("view");
@@ -556,7 +556,7 @@ test("who cancels the wait for the editor stays at the dashboard", async () => {
 test("without an answer, the layout on show is edited", async () => {
   const { drafted, editor, server, shown } = await start();
   server.fail("dashboard/open", { status: 0 });
-  await editor().edit();
+  await editor().startEditing();
   expect(editor().state).toBe("layout");
   expect(drafted()).toEqual(shown());
 });

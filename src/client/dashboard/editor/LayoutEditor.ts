@@ -2,7 +2,7 @@ import { isObject, parseJson } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
-import { isGivenUp, isRefusal } from "../../connection/Failure.ts";
+import { isCancelled, isRefusal } from "../../connection/Failure.ts";
 import type { StoredLayout } from "../../layouts/slots/layoutTypes.ts";
 import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
@@ -17,7 +17,7 @@ interface SaveAnswer {
   readonly errorMessage?: string | null;
 }
 
-interface Covered {
+interface ViewBeforePreview {
   readonly description: DashboardDescription;
   readonly states: readonly WidgetState[];
 }
@@ -31,7 +31,7 @@ export class LayoutEditor {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #isPreviewPage: boolean;
-  #isLeft = false;
+  #isDraftObsolete = false;
   #isSaving = false;
   /**
    * What the page shows: the dashboard ("view"), the slots of the draft ("layout"), or the dashboard with the
@@ -41,7 +41,7 @@ export class LayoutEditor {
   draft: LayoutDraft;
   wizard: LayoutWizard | undefined = undefined;
   /** The dashboard as it was before a preview replaced it on the same page. */
-  covered: Covered | undefined = undefined;
+  beforePreview: ViewBeforePreview | undefined = undefined;
 
   /** `drafted` is an unfinished layout from the browser's history, as JSON. */
   constructor(app: App, dashboard: Dashboard, drafted?: string) {
@@ -64,13 +64,13 @@ export class LayoutEditor {
   }
 
   /** Added to all requests while the user edits the layout, so that the server answers for the draft. */
-  get fields(): RequestFields {
-    return this.state === "view" ? {} : { layout: this.draft.text };
+  get draftFields(): RequestFields {
+    return this.state === "view" ? {} : { layout: this.draft.json };
   }
 
   /** Whether the user would lose changes by leaving. */
-  get isUnfinished(): boolean {
-    if (this.state === "view" || this.#isLeft) return false;
+  get hasUnsavedChanges(): boolean {
+    if (this.state === "view" || this.#isDraftObsolete) return false;
     return this.#isPreviewPage || this.draft.isChanged || this.wizard?.isChanged === true;
   }
 
@@ -78,8 +78,8 @@ export class LayoutEditor {
    * The draft for the browser's history, so that the user can continue later. Undefined if there are no
    * changes.
    */
-  get unfinished(): string | undefined {
-    return this.isUnfinished ? this.draft.text : undefined;
+  get unsavedDraft(): string | undefined {
+    return this.hasUnsavedChanges ? this.draft.json : undefined;
   }
 
   /**
@@ -87,23 +87,23 @@ export class LayoutEditor {
    * preview.
    */
   get widgetStates(): readonly WidgetState[] {
-    return this.covered?.states ?? this.#dashboard.widgetStates;
+    return this.beforePreview?.states ?? this.#dashboard.widgetStates;
   }
 
   /** What the back button does instead of leaving the dashboard. */
   get wayBack(): (() => void) | undefined {
-    if (this.state === "view" || this.#isLeft) return undefined;
+    if (this.state === "view" || this.#isDraftObsolete) return undefined;
     // The layout is being saved. The user must not leave before the result is known.
     if (this.#isSaving) return () => undefined;
-    if (this.wizard) return this.leaveWizard;
-    return this.state === "preview" ? this.resume : this.cancel;
+    if (this.wizard) return this.closeWizardIfConfirmed;
+    return this.state === "preview" ? this.closePreview : this.cancel;
   }
 
   /** Starts with the layout that the server has now, because another user may have changed it. */
-  async edit(): Promise<void> {
+  async startEditing(): Promise<void> {
     const { closed, description } = this.#dashboard;
-    const answer = await this.#app.dashboards.askAnew(description.id ?? "", closed);
-    if (closed.aborted || (!answer.ok && isGivenUp(answer))) return;
+    const answer = await this.#app.dashboards.loadStoredDashboard(description.id ?? "", closed);
+    if (closed.aborted || (!answer.ok && isCancelled(answer))) return;
     // If no answer came, the user edits the layout that is shown.
     const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#makeDraft(undefined, stored);
@@ -111,24 +111,24 @@ export class LayoutEditor {
   }
 
   /** Returns from the preview to the slots. */
-  resume(): void {
+  closePreview(): void {
     this.state = "layout";
   }
 
-  selectWidgets(slot: Slot): void {
-    const { interaction, remember } = this.#dashboard;
-    interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot), remember));
+  openWidgetSelector(slot: Slot): void {
+    const { interaction, saveToHistory } = this.#dashboard;
+    interaction.show(new WidgetSelector(slot, this.draft.widgetsFor(slot), saveToHistory));
   }
 
   /** Removes the visible widget from the slot. */
-  removeWidget(slot: Slot): void {
-    this.draft.removeActive(slot);
-    this.#dashboard.remember();
+  removeVisibleWidget(slot: Slot): void {
+    this.draft.removeVisibleWidget(slot);
+    this.#dashboard.saveToHistory();
   }
 
   setTitle(title: string): void {
     this.draft.title = title;
-    this.#dashboard.entry.rememberSoon();
+    this.#dashboard.historyEntry.saveSoon();
   }
 
   openWizard(): void {
@@ -138,7 +138,7 @@ export class LayoutEditor {
   applyWizard(): void {
     this.wizard?.apply();
     this.closeWizard();
-    this.#dashboard.remember();
+    this.#dashboard.saveToHistory();
   }
 
   /** Discards what the user has selected in the wizard. The rest of the draft stays. */
@@ -150,45 +150,45 @@ export class LayoutEditor {
    * Called by the back button. It doesn't say what to do with the selection in the wizard, so the user is
    * asked before that is lost.
    */
-  async leaveWizard(): Promise<void> {
+  async closeWizardIfConfirmed(): Promise<void> {
     const { messages } = this.#app;
     if (!this.wizard?.isChanged || (await messages.askToDiscard())) this.closeWizard();
   }
 
   preview(): void {
-    const { isChanged, layout, text } = this.draft;
-    const { description, layOut, isCopy, names } = this.#dashboard;
-    if (!this.#isLazy || !isChanged) {
+    const { isChanged, layout, json } = this.draft;
+    const { description, changeLayout, isCopy, names } = this.#dashboard;
+    if (!this.#loadsWidgetsLazily || !isChanged) {
       const states = this.widgetStates;
       this.state = "preview";
-      this.covered ??= { description, states };
+      this.beforePreview ??= { description, states };
       // No widget fills the page, because the user wants to see the whole layout.
-      layOut(
+      changeLayout(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
       );
       return;
     }
-    const wanted = { ...(!isCopy && names), id: description.id, preview: true, layout: text };
+    const wanted = { ...(!isCopy && names), id: description.id, preview: true, layout: json };
     const reference = encodeURIComponent(JSON.stringify(wanted));
     const { dashboards, routes } = this.#app;
-    const name = this.#isPreviewPage ? routes.rename : routes.push;
+    const name = this.#isPreviewPage ? routes.changeAddress : routes.push;
     // Until the preview has loaded, only this page has the draft.
-    const arrive = () => {
-      this.#release();
+    const setAddress = () => {
+      this.#markDraftObsolete();
       name(`dashboards/${reference}`);
     };
-    void dashboards.showDashboard(reference, { alreadyOpened: true, arrive });
+    void dashboards.showDashboard(reference, { addsHistoryEntry: true, setAddress });
   }
 
   async save(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
     const { description, isCopy } = this.#dashboard;
-    const { layout, text } = this.draft;
+    const { layout, json } = this.draft;
     if (this.#isSaving) return;
     this.#isSaving = true;
-    const answer = await this.#dashboard.keep<SaveAnswer>(
-      { action: "saveMobileLayout", id: description.id, layout: text, value: true },
+    const answer = await this.#dashboard.saveOrShare<SaveAnswer>(
+      { action: "saveMobileLayout", id: description.id, layout: json, value: true },
       { isFinal: true },
     );
     this.#isSaving = false;
@@ -199,40 +199,40 @@ export class LayoutEditor {
     if (description.id) dashboards.markChanged(description.id);
     const tell = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
     // If the user didn't wait for the answer, they may have edited the draft since.
-    if (this.draft.text !== text) return tell();
-    if (!this.#isLazy && !this.#isPreviewPage && !isCopy) {
-      this.#end({ ...description, layout });
+    if (this.draft.json !== json) return tell();
+    if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isCopy) {
+      this.#closeEditor({ ...description, layout });
       return tell();
     }
     // Show the message when the dashboard has been opened again with its new layout.
     pages.events.once("shown", tell);
-    this.#release();
+    this.#markDraftObsolete();
     // If the user didn't wait for the answer, they may already be opening another page.
-    if (!this.#dashboard.entry.isHere) return;
-    if (this.#isPreviewPage) this.#leave();
-    else routes.run();
+    if (!this.#dashboard.historyEntry.isCurrent) return;
+    if (this.#isPreviewPage) this.#leavePreviewPage();
+    else routes.openCurrentRoute();
   }
 
   /** Returns to the dashboard without the changes. If there are any, the user is asked first. */
   async cancel(): Promise<void> {
-    if (this.isUnfinished && !(await this.#app.messages.askToDiscard())) return;
-    if (this.#isPreviewPage) this.#leave();
-    else this.#end();
+    if (this.hasUnsavedChanges && !(await this.#app.messages.askToDiscard())) return;
+    if (this.#isPreviewPage) this.#leavePreviewPage();
+    else this.#closeEditor();
   }
 
   /** Discards the draft, because the user is leaving for another page. */
-  giveUp(): void {
+  discardDraft(): void {
     if (!this.#isPreviewPage) {
-      this.#end();
+      this.#closeEditor();
       return;
     }
-    this.#release();
+    this.#markDraftObsolete();
     const { routes } = this.#app;
-    routes.rename(`dashboards/${this.#dashboard.description.id}`);
+    routes.changeAddress(`dashboards/${this.#dashboard.description.id}`);
     routes.replaceState({});
   }
 
-  get #isLazy(): boolean {
+  get #loadsWidgetsLazily(): boolean {
     return this.#dashboard.features.hasFeature("lazyLoadWidgets");
   }
 
@@ -245,26 +245,26 @@ export class LayoutEditor {
   }
 
   /** Removes the draft from the browser's history, because it is now stored elsewhere or no longer needed. */
-  #release(): void {
-    this.#isLeft = true;
-    this.#dashboard.remember();
+  #markDraftObsolete(): void {
+    this.#isDraftObsolete = true;
+    this.#dashboard.saveToHistory();
   }
 
   /** Returns to the dashboard. Its widgets are only arranged again if their layout has changed. */
-  #end(description = this.covered?.description): void {
-    const { layOut, remember } = this.#dashboard;
+  #closeEditor(description = this.beforePreview?.description): void {
+    const { changeLayout, saveToHistory } = this.#dashboard;
     const { widgetStates } = this;
     this.wizard = undefined;
     this.state = "view";
-    this.covered = undefined;
-    if (description) layOut(description, widgetStates);
-    else remember();
+    this.beforePreview = undefined;
+    if (description) changeLayout(description, widgetStates);
+    else saveToHistory();
   }
 
   /** Returns from the page of the preview to the one before it. */
-  #leave(): void {
+  #leavePreviewPage(): void {
     const { routes } = this.#app;
-    this.#release();
+    this.#markDraftObsolete();
     if (routes.canGoBack) routes.back();
     else routes.redirect(`dashboards/${this.#dashboard.description.id}`);
   }

@@ -22,7 +22,7 @@ test.each([
     </TextsProvider>,
   );
   app.home.help.closeTopic();
-  await app.dashboards.showDashboard("&dashboard=Antwerp Turnaround", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Antwerp Turnaround", { addsHistoryEntry: true });
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   /** On a phone, all buttons except the main one are in a menu. */
   const command = async (name: string) => {

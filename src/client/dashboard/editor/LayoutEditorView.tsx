@@ -1,20 +1,20 @@
 import { observer } from "mobx-react-lite";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { areasOf } from "../../layouts/slots/layoutTypes.ts";
+import { gridAreasOf } from "../../layouts/slots/layoutTypes.ts";
 import type { LayoutEditor } from "./LayoutEditor.ts";
 import { SlotEditor } from "./SlotEditor.tsx";
 import { WidgetSelectorView } from "./WidgetSelectorView.tsx";
 import "./layout-editor.css";
 
-const MOST_LETTERS = 50;
+const MAX_TITLE_LENGTH = 50;
 
 /** Shows the slots of the edited layout in their places, with the titles of their widgets. */
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {
-  const { draft, removeWidget, selector, selectWidgets, setTitle } = props.editor;
-  const { areas, letters } = areasOf(draft.plan.rows);
+  const { draft, removeVisibleWidget, selector, openWidgetSelector, setTitle } = props.editor;
+  const { areas, letters } = gridAreasOf(draft.plan.rows);
   return (
     <>
       <TitleField title={draft.title} onChange={setTitle} />
@@ -27,8 +27,8 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             number={index + 1}
             style={{ gridArea: letters[index] }}
             isCovered={selector?.panel.isOpen === true}
-            onSelect={() => selectWidgets(slot)}
-            onRemove={() => removeWidget(slot)}
+            onSelect={() => openWidgetSelector(slot)}
+            onRemove={() => removeVisibleWidget(slot)}
           />
         ))}
       </div>
@@ -49,7 +49,7 @@ function TitleField({ title, onChange }: TitleProps) {
         data-item-id="dashboardTitle"
         aria-label={texts.ENTER_DASHBOARD_TITLE}
         placeholder={texts.ENTER_DASHBOARD_TITLE}
-        maxLength={MOST_LETTERS}
+        maxLength={MAX_TITLE_LENGTH}
         enterKeyHint="done"
         value={title}
         onInput={(event) => onChange(event.currentTarget.value)}

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { format } from "../../../shared/text/texts.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { areasOf, readLayout } from "../../layouts/slots/layoutTypes.ts";
+import { gridAreasOf, readLayout } from "../../layouts/slots/layoutTypes.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
 import type { LayoutWizard } from "./LayoutWizard.ts";
@@ -77,7 +77,7 @@ export const LayoutWizardPage = observer(function LayoutWizardPage({ wizard, wid
 
 /** A small image of the layout's slots. */
 function LayoutPicture({ layoutType }: { layoutType: string }): ReactNode {
-  const { areas, letters } = areasOf(readLayout({ layoutType }).rows);
+  const { areas, letters } = gridAreasOf(readLayout({ layoutType }).rows);
   return (
     <span className="layout-picture" style={{ gridTemplateAreas: areas }} aria-hidden="true">
       {letters.map((letter) => (

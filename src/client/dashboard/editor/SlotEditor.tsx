@@ -24,7 +24,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
   const { slot, number, style, isCovered, onSelect, onRemove } = props;
   const track = useRef<HTMLDivElement>(null);
   const texts = useTexts();
-  const button = useKeptSlot(slot.active === undefined, isCovered);
+  const button = useKeptFocus(slot.active === undefined, isCovered);
   if (!slot.active) {
     return (
       <button
@@ -64,7 +64,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
             position={slot.position}
             label={texts.WIDGETS}
             track={track}
-            onTurn={slot.turn}
+            onTurn={slot.setPosition}
           />
         )}
       </div>
@@ -91,7 +91,7 @@ export const SlotEditor = observer(function SlotEditor(props: Props) {
  * Keeps the keyboard focus in a slot that has got its first widgets or lost its last one, because this
  * replaces the focused button.
  */
-function useKeptSlot(isEmpty: boolean, isCovered: boolean) {
+function useKeptFocus(isEmpty: boolean, isCovered: boolean) {
   const button = useRef<HTMLButtonElement>(null);
   const wasEmpty = useRef(isEmpty);
   useLayoutEffect(() => {

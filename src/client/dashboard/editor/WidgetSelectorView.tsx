@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
-import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
@@ -40,7 +40,7 @@ export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
               ))}
             </Choices>
           </PanelContent>
-          <ChangesBar cancelId="locationCancelButton" applyId="locationOkButton" />
+          <ApplyCancelBar cancelId="locationCancelButton" applyId="locationOkButton" />
         </>
       )}
     </PanelView>

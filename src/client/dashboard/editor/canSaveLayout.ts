@@ -1,5 +1,5 @@
 import type { App } from "../../app/App.ts";
-import { mayModifyCategory } from "../../connection/session/mayModifyCategory.ts";
+import { canModifyCategory } from "../../connection/session/canModifyCategory.ts";
 import { SlotLayout } from "../../layouts/slots/SlotLayout.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../references.ts";
@@ -14,5 +14,5 @@ export function canSaveLayout({ session }: App, dashboard: Dashboard): boolean {
   if (!id || id === NEW_DASHBOARD_ID) return false;
   if (type.toLowerCase() === "private") return features.hasFeature("supportsPrivateDashboards");
   if (!session.response?.isAdmin || !isBuilder) return false;
-  return mayModifyCategory(session, categoryId);
+  return canModifyCategory(session, categoryId);
 }

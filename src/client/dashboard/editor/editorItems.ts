@@ -5,19 +5,28 @@ import type { ToolbarItem } from "../toolbar/toolbarItems.ts";
 /** Returns the button that opens the editor, if the user may save the layout. */
 export function editItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   if (!dashboard.canEditLayout) return undefined;
-  const { edit } = dashboard.editor;
+  const { startEditing } = dashboard.editor;
   return {
     itemId: "editButton",
     icon: "editg.svg",
     text: app.texts.IDS_EDIT,
-    onPress: () => void edit(),
+    onPress: () => void startEditing(),
   };
 }
 
 /** Returns the buttons for the current state of the editor. */
 export function editorItems({ texts }: App, { editor }: Dashboard): readonly ToolbarItem[] {
-  const { applyWizard, cancel, closeWizard, openWizard, preview, resume, save, state, wizard } =
-    editor;
+  const {
+    applyWizard,
+    cancel,
+    closeWizard,
+    openWizard,
+    preview,
+    closePreview,
+    save,
+    state,
+    wizard,
+  } = editor;
   const cancelItem = {
     itemId: "layoutCancelBtn",
     text: texts.IDS_BTN_CANCEL_L,
@@ -36,7 +45,7 @@ export function editorItems({ texts }: App, { editor }: Dashboard): readonly Too
     onPress: () => void save(),
   };
   if (state === "preview") {
-    return [saveItem, { itemId: "previewOkBtn", text: texts.IDS_BTN_OK_O, onPress: resume }];
+    return [saveItem, { itemId: "previewOkBtn", text: texts.IDS_BTN_OK_O, onPress: closePreview }];
   }
   return [
     { itemId: "layoutPreviewBtnId", text: texts.IDS_BTN_PREVIEW_P, onPress: preview },

@@ -16,9 +16,9 @@ import {
   dashboard,
   freeGrid,
   OTHER_ID,
-  settle,
   slotsOf,
   startDashboards,
+  waitForAnswers,
 } from "../dashboardFixture.ts";
 import { DashboardPage } from "./DashboardPage.tsx";
 import "../../../shared/ui/design.css";
@@ -195,7 +195,7 @@ test("a line that is lost moves nothing on the page", async () => {
   const measure = () => page.getByTestId("content-1").element().getBoundingClientRect().height;
   const before = measure();
   app.session.logout({ isFromUser: false });
-  await settle();
+  await waitForAnswers();
   expect(measure()).toBe(before);
 });
 
@@ -251,7 +251,7 @@ test("while rows of one widget are chosen, all others and the tabs around it wai
   widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
   for (const row of grid.rows.main) grid.selectRecord(row, false, "MULTI");
   await expect.poll(waits).toEqual([true, false, true]);
-  current.interaction.choice?.clear();
+  current.interaction.selection?.clear();
   await expect.poll(waits).toEqual([false, false, false]);
 });
 
@@ -288,7 +288,7 @@ test("a grid that is narrower than its page does not change the page's breakpoin
   await page.viewport(1300, 768);
   const grid = () => document.querySelector<HTMLElement>(".embedded-grid-layout")?.offsetWidth;
   await expect.poll(grid).toBe(1000);
-  await settle();
+  await waitForAnswers();
   expect(names).toEqual(["desktop"]);
 });
 
@@ -335,7 +335,7 @@ test("a page in a widget can't read what belongs to the client", async () => {
   });
   const page = chart(4, { type: "html", properties: { content } });
   await open(dashboard({ widgets: [page] }));
-  await settle();
+  await waitForAnswers();
   // The page in the widget has its own storage, which is empty.
   expect(await answer).toEqual([undefined, "", "SecurityError"]);
   localStorage.removeItem("secret");
@@ -349,8 +349,8 @@ test("newer figures that come at once cover nothing of the old ones before", asy
   );
   const [widget] = current.widgets;
   server.delay("dashboard/update", 1000);
-  if (widget) current.outdate(widget);
-  current.loadVisible();
+  if (widget) current.markOutdated(widget);
+  current.loadVisibleWidgets();
   const words = page.getByText(app.texts.FIGURES_OUT_OF_DATE);
   await expect.element(words).toBeInTheDocument();
   const note = words.element().parentElement as HTMLElement;
@@ -375,8 +375,8 @@ test.each([
   };
   expect([strength(), note.query()]).toEqual(["1", null]);
   server.fail("dashboard/update", { body: { errorMessage: "<b>Not now</b>" } });
-  if (widget) current.outdate(widget);
-  current.loadVisible();
+  if (widget) current.markOutdated(widget);
+  current.loadVisibleWidgets();
   await expect.element(page.getByText("Not now", { exact: true })).toBeVisible();
   await expect.element(note).toBeInTheDocument();
   await expect.poll(strength).toBe("0.35");

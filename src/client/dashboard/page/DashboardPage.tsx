@@ -3,12 +3,12 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { type CardViews, InteractionView } from "../../interaction/InteractionView.tsx";
 import { LayoutView } from "../../layouts/LayoutView.tsx";
 import { RibbonView } from "../../widget-dialogs/ribbon/RibbonView.tsx";
-import { FailureBoundary } from "../../widgets/frame/FailureBoundary.tsx";
+import { ErrorBoundary } from "../../widgets/frame/ErrorBoundary.tsx";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { Dashboards } from "../Dashboards.ts";
 import { LayoutEditorView } from "../editor/LayoutEditorView.tsx";
-import { backgroundOf } from "./background.ts";
+import { pageBackgroundStyleOf } from "./background.ts";
 import "./dashboard-page.css";
 
 type Views = {
@@ -24,9 +24,9 @@ export const DashboardPage = observer(function DashboardPage(props: Props) {
   const dashboard = dashboards.current;
   if (!dashboard) return null;
   return (
-    <FailureBoundary data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
+    <ErrorBoundary data={[dashboard]} text={dashboard.texts.UNEXPECTED_UNKNOWN_ERROR}>
       <Content dashboard={dashboard} {...views} />
-    </FailureBoundary>
+    </ErrorBoundary>
   );
 });
 
@@ -36,7 +36,7 @@ const Content = observer(function Content(props: ContentProps) {
   const { cardViews, dashboard, widgetViews } = props;
   const { description, editor, interaction, layout } = dashboard;
   if (editor.state === "layout") {
-    const style = backgroundOf({ ...description, layout: editor.draft.stored });
+    const style = pageBackgroundStyleOf({ ...description, layout: editor.draft.stored });
     return (
       <div className="dashboard-layout" style={style}>
         <LayoutEditorView editor={editor} />
@@ -48,7 +48,7 @@ const Content = observer(function Content(props: ContentProps) {
   return (
     <div
       className={classNames("dashboard-layout", interaction.ribbon.isShown && "explorer-layout")}
-      style={backgroundOf(description)}
+      style={pageBackgroundStyleOf(description)}
     >
       {title && (
         <h2 className="wizard-title" data-item-id="dashboardTitle">

@@ -1,14 +1,14 @@
 import { decodeUri } from "../../../shared/core/links.ts";
-import { groundOf } from "../../layouts/grid/background.ts";
+import { backgroundStyleOf } from "../../layouts/grid/background.ts";
 import type { DashboardDescription } from "../DashboardResponse.ts";
 
 /**
  * Returns the styles for the page's background colour and the text on it. A free grid has its own background.
  */
-export function backgroundOf({ layout, preferences }: DashboardDescription) {
+export function pageBackgroundStyleOf({ layout, preferences }: DashboardDescription) {
   const { dashboardBackgroundColor } = preferences ?? {};
   const ownColor = typeof dashboardBackgroundColor === "string" ? dashboardBackgroundColor : "";
-  return groundOf(decodeColor(layout?.background) || ownColor);
+  return backgroundStyleOf(decodeColor(layout?.background) || ownColor);
 }
 
 /** Layouts contain the colour as plain text or URL-encoded. Returns an empty text if it can't be decoded. */

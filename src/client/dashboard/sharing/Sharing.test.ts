@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { Features } from "../../connection/Features.ts";
-import type { Shared } from "../../device/Device.ts";
+import type { SharedContent } from "../../device/Device.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { listToolbarItems } from "../toolbar/toolbarItems.ts";
 import { Sharing } from "./Sharing.ts";
@@ -14,7 +14,7 @@ const RETURNS = "5a3e0000-0000-4000-a000-000000000001";
 type Client = Awaited<ReturnType<typeof startClient>>;
 
 async function openSharing({ app }: Client, id = OVERVIEW) {
-  await app.dashboards.showDashboard(id, { alreadyOpened: true });
+  await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
   const sharing = new Sharing(app, dashboard);
@@ -24,7 +24,7 @@ async function openSharing({ app }: Client, id = OVERVIEW) {
 
 /** Lets the device share and copy. If `accepts` is false, it refuses both. */
 function equip({ device }: Client, accepts = true) {
-  const shared: Shared[] = [];
+  const shared: SharedContent[] = [];
   const copied: string[] = [];
   device.share = async (given) => accepts && shared.push(given) > 0;
   device.copyText = async (text) => {

@@ -3,13 +3,13 @@ import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
-import { describeLayout } from "./describeLayout.ts";
 import { makeShareLinks, type ShareLinks } from "./shareLinks.ts";
+import { toStoredLayout } from "./toStoredLayout.ts";
 
 /** After this time, the dialog has disappeared and is not in the screenshot. */
-const DIALOG_GONE_MS = 1000;
+const SCREENSHOT_DELAY_MS = 1000;
 const TOAST_MS = 2000;
-const TOAST_SEEN_MS = 100;
+const CLOSE_DELAY_MS = 100;
 
 /** The dialog with which the user shares the open dashboard, as it is now. */
 export class Sharing implements PanelPage {
@@ -42,13 +42,13 @@ export class Sharing implements PanelPage {
    * button is left out. Otherwise, users would paste what they had copied before.
    */
   get offersLink(): boolean {
-    return this.#hasLinks || this.#app.device.share !== undefined;
+    return this.#canCreateLinks || this.#app.device.share !== undefined;
   }
 
   async saveScreenshot(): Promise<void> {
     const { device, messages, texts } = this.#app;
     const name = this.#fileName;
-    const isSaved = await this.#takePicture(async () => {
+    const isSaved = await this.#takeScreenshot(async () => {
       await device.screenshots?.save(name);
       return true;
     });
@@ -59,28 +59,28 @@ export class Sharing implements PanelPage {
   async copyLink(element: Element | null): Promise<void> {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
-    if (!copyText || !this.#hasLinks) return this.#pass();
-    const asked = this.#askForLinks();
+    if (!copyText || !this.#canCreateLinks) return this.#shareOnDevice();
+    const asked = this.#requestLinks();
     const isCopied = await copyText(asked.then((links) => links?.web));
     const links = await asked;
     if (!links) return;
     if (!isCopied) return this.#showLinks(links);
     messages.toast(texts.LINK_COPIED, TOAST_MS, element);
-    setTimeout(this.panel.close, TOAST_SEEN_MS);
+    setTimeout(this.panel.close, CLOSE_DELAY_MS);
   }
 
   async share(): Promise<void> {
     const { screenshots } = this.#app.device;
-    if (!screenshots) return this.#pass();
+    if (!screenshots) return this.#shareOnDevice();
     const name = this.#fileName;
-    const file = await this.#takePicture(() => screenshots.take(name));
-    if (file) await this.#pass(file);
+    const file = await this.#takeScreenshot(() => screenshots.take(name));
+    if (file) await this.#shareOnDevice(file);
   }
 
   /**
    * Without this feature, the server can't store a dashboard for others. Then only its name can be shared.
    */
-  get #hasLinks(): boolean {
+  get #canCreateLinks(): boolean {
     return this.#dashboard.features.hasFeature("canShareDashboardAsFile");
   }
 
@@ -88,10 +88,10 @@ export class Sharing implements PanelPage {
     return this.#dashboard.title.replace(/[\\/:*?"<>|]/g, " ").trim();
   }
 
-  async #takePicture<Picture>(take: () => Promise<Picture>): Promise<Picture | undefined> {
+  async #takeScreenshot<Picture>(take: () => Promise<Picture>): Promise<Picture | undefined> {
     const { messages, texts } = this.#app;
     this.panel.close();
-    await new Promise((resolve) => setTimeout(resolve, DIALOG_GONE_MS));
+    await new Promise((resolve) => setTimeout(resolve, SCREENSHOT_DELAY_MS));
     if (this.#dashboard.closed.aborted) return undefined;
     try {
       return await take();
@@ -101,17 +101,21 @@ export class Sharing implements PanelPage {
     }
   }
 
-  async #pass(file?: File): Promise<void> {
+  async #shareOnDevice(file?: File): Promise<void> {
     const { device, texts } = this.#app;
     const subject = format(texts.REVIEW_THIS_DASHBOARD, this.#dashboard.title);
-    const links = this.#hasLinks ? await this.#askForLinks() : undefined;
-    if (this.#hasLinks && !links) return;
-    const isPassed = await device.share?.({ subject, text: links ? this.#write(links) : "", file });
+    const links = this.#canCreateLinks ? await this.#requestLinks() : undefined;
+    if (this.#canCreateLinks && !links) return;
+    const isPassed = await device.share?.({
+      subject,
+      text: links ? this.#formatLinks(links) : "",
+      file,
+    });
     if (links && !isPassed) this.#showLinks(links);
     else this.panel.close();
   }
 
-  #write({ mobile, web }: ShareLinks): string {
+  #formatLinks({ mobile, web }: ShareLinks): string {
     const { MOBILE_LINK, WEB_LINK } = this.#app.texts;
     return this.hasLandingPage ? web : `${MOBILE_LINK}\n${mobile}\n\n${WEB_LINK}\n${web}`;
   }
@@ -122,12 +126,12 @@ export class Sharing implements PanelPage {
     this.panel.isOpen = true;
   }
 
-  async #askForLinks(): Promise<ShareLinks | undefined> {
+  async #requestLinks(): Promise<ShareLinks | undefined> {
     if (this.#links) return this.#links;
     const { connection, messages } = this.#app;
     const { features } = this.#dashboard;
-    const layout = JSON.stringify(describeLayout(this.#dashboard));
-    const answer = await this.#dashboard.keep<{ readonly message?: string }>({
+    const layout = JSON.stringify(toStoredLayout(this.#dashboard));
+    const answer = await this.#dashboard.saveOrShare<{ readonly message?: string }>({
       action: "share",
       layout,
     });

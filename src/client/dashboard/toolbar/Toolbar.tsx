@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -54,7 +54,7 @@ function ToolbarMenu({ items, label }: Props) {
         {texts.MENU}
       </Button>
       {isOpen && (
-        <Floating
+        <FloatingLayer
           label={name}
           itemId="dashboardMenu"
           className="toolbar-menu"
@@ -77,7 +77,7 @@ function ToolbarMenu({ items, label }: Props) {
               }}
             />
           ))}
-        </Floating>
+        </FloatingLayer>
       )}
     </>
   );

@@ -27,24 +27,24 @@ export function listToolbarItems(app: App, dashboard: Dashboard): readonly Toolb
   const items =
     state === "preview"
       ? [
-          filters(app, dashboard),
-          knowledge(app, dashboard),
-          comparedDates(app, dashboard),
+          filterItem(app, dashboard),
+          knowledgeItem(app, dashboard),
+          comparedDatesItem(app, dashboard),
           ...editorItems(app, dashboard),
         ]
       : [
-          filters(app, dashboard),
-          knowledge(app, dashboard),
-          saveAs(app, dashboard),
+          filterItem(app, dashboard),
+          knowledgeItem(app, dashboard),
+          saveAsItem(app, dashboard),
           editItem(app, dashboard),
-          favorite(app, dashboard),
-          share(app, dashboard),
-          comparedDates(app, dashboard),
+          favoriteItem(app, dashboard),
+          shareItem(app, dashboard),
+          comparedDatesItem(app, dashboard),
         ];
   return items.filter((item) => item !== undefined);
 }
 
-function filters({ texts }: App, { interaction, places }: Dashboard): ToolbarItem {
+function filterItem({ texts }: App, { interaction, places }: Dashboard): ToolbarItem {
   return {
     itemId: "filterButton",
     icon: "filterg.svg",
@@ -55,7 +55,7 @@ function filters({ texts }: App, { interaction, places }: Dashboard): ToolbarIte
 }
 
 /** Opens the panel to save the dashboard at the server or on the device. */
-function saveAs({ catalogue, texts }: App, dashboard: Dashboard) {
+function saveAsItem({ catalogue, texts }: App, dashboard: Dashboard) {
   if (dashboard.isOffline) return undefined;
   return {
     itemId: "layoutSaveOfflineBtnId",
@@ -65,7 +65,7 @@ function saveAs({ catalogue, texts }: App, dashboard: Dashboard) {
   };
 }
 
-function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+function knowledgeItem({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
   if (interaction.knowledge.tabs.length === 0) return undefined;
   return {
     itemId: "knowledgeManagerButton",
@@ -76,23 +76,23 @@ function knowledge({ texts }: App, { interaction }: Dashboard): ToolbarItem | un
 }
 
 /** The star changes only after the server has confirmed it. */
-function favorite(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
+function favoriteItem(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
   const { catalogue, texts } = app;
-  const { own } = catalogue;
+  const { userDashboards } = catalogue;
   const { favorite: told, id } = description;
   if (isOffline || id === undefined || id === NEW_DASHBOARD_ID) return undefined;
-  const isFavorite = own.isFavorite(id, told);
+  const isFavorite = userDashboards.isFavorite(id, told);
   return {
     itemId: "favoriteButton",
     icon: "favb.svg",
     text: texts.MARK_FAVORITE,
     iconClassName: isFavorite ? "orvane-unfavorite-icon" : "orvane-favorites-icon",
     isOn: isFavorite,
-    onPress: () => void own.toggleFavorite(id, told),
+    onPress: () => void userDashboards.toggleFavorite(id, told),
   };
 }
 
-function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+function shareItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   const { screenshots, share } = app.device;
   // Without links, only a screenshot or the name can be shared, and not all devices can do that.
   const hasLinks = dashboard.features.hasFeature("canShareDashboardAsFile");
@@ -105,9 +105,9 @@ function share(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   };
 }
 
-function comparedDates({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
+function comparedDatesItem({ texts }: App, { interaction }: Dashboard): ToolbarItem | undefined {
   const { dates } = interaction;
-  if (dates.compared.length === 0) return undefined;
+  if (dates.comparedWidgets.length === 0) return undefined;
   return {
     itemId: "compareDateRangesButton",
     icon: "comparedates.svg",

@@ -3,13 +3,13 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import type { openSample } from "../dashboardFixture.ts";
 
-export type Visit = Awaited<ReturnType<typeof openSample>>;
+export type OpenedSample = Awaited<ReturnType<typeof openSample>>;
 
 /**
  * Something that the user chooses. It consists of texts, so that it can be repeated when the dashboard has
  * been opened again.
  */
-export interface Deed {
+export interface UserChoice {
   readonly kind: string;
   /** The title of a filter or widget. */
   readonly of: string;
@@ -17,36 +17,40 @@ export interface Deed {
   readonly choice: string;
 }
 
-export type Aim = Omit<Deed, "kind">;
+export type ChoiceTarget = Omit<UserChoice, "kind">;
 
-export interface Kind {
+export interface ChoiceKind {
   /** Returns everything of this kind that the user can choose at the moment. */
-  readonly offer: (dashboard: Dashboard, app: App) => readonly Aim[];
-  readonly act: (visit: Visit, aim: Aim) => unknown;
+  readonly offer: (dashboard: Dashboard, app: App) => readonly ChoiceTarget[];
+  readonly act: (visit: OpenedSample, aim: ChoiceTarget) => unknown;
   /** Whether the new choice replaces the earlier one. */
-  readonly replaces?: (earlier: Deed, aim: Aim) => boolean;
+  readonly replaces?: (earlier: UserChoice, aim: ChoiceTarget) => boolean;
   /** Whether the new choice only reverts the earlier one. `later` are the choices between the two. */
-  readonly undoes?: (earlier: Deed, aim: Aim, later: readonly Deed[]) => boolean;
+  readonly undoes?: (
+    earlier: UserChoice,
+    aim: ChoiceTarget,
+    later: readonly UserChoice[],
+  ) => boolean;
 }
 
-export function found<T>(value: T | undefined | null, what: string): T {
+export function ensureFound<T>(value: T | undefined | null, what: string): T {
   if (value === undefined || value === null) throw new Error(`There is no ${what}.`);
   return value;
 }
 
-export function currentOf({ app }: Pick<Visit, "app">): Dashboard {
-  return found(app.dashboards.current, "open dashboard");
+export function currentOf({ app }: Pick<OpenedSample, "app">): Dashboard {
+  return ensureFound(app.dashboards.current, "open dashboard");
 }
 
-export function widgetOf({ widgets }: Dashboard, { of }: Aim): Widget {
+export function widgetOf({ widgets }: Dashboard, { of }: ChoiceTarget): Widget {
   const widget = widgets.find(({ title }) => title === of);
-  return found(widget, of);
+  return ensureFound(widget, of);
 }
 
 export const listLoaded = ({ widgets }: Dashboard) =>
   widgets.filter(({ isLoaded, chart, grid, swapGrid }) => isLoaded && (chart ?? grid ?? swapGrid));
 
-export const isAgain =
+export const isSameChoice =
   (kind: string) =>
-  (earlier: Deed, { of }: Aim) =>
+  (earlier: UserChoice, { of }: ChoiceTarget) =>
     earlier.kind === kind && earlier.of === of;

@@ -1,23 +1,23 @@
 import { expect } from "vitest";
 import { openClient } from "../../../../tests/startClient.ts";
-import { settle } from "../dashboardFixture.ts";
+import { waitForAnswers } from "../dashboardFixture.ts";
 import { Sharing } from "../sharing/Sharing.ts";
-import { showFigures } from "../shownFixture.ts";
-import { currentOf, found, type Visit } from "./deedFixture.ts";
+import { readShownFigures } from "../shownFixture.ts";
+import { currentOf, ensureFound, type OpenedSample } from "./deedFixture.ts";
 
 /** What can happen to an open dashboard. None of this may change what the dashboard shows. */
-export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
+export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> = {
   async restart({ app, server }) {
     server.restart();
-    await app.entrance.guard.check();
+    await app.entrance.guard.checkSession();
   },
   async "session lost"({ app, server }) {
     server.expireSessions();
-    await app.entrance.guard.check();
+    await app.entrance.guard.checkSession();
   },
   /** Continues in a new page, which only knows what the device and the browser's history have stored. */
   async reload(visit) {
-    visit.device.life.fireEvent("pause");
+    visit.device.lifecycle.fireEvent("pause");
     // Otherwise, the old page would still write to the same history.
     visit.end();
     const { client, end } = await openClient(visit);
@@ -26,7 +26,7 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
   },
   async "there and back"({ app, device }) {
     app.routes.go("home");
-    await settle();
+    await waitForAnswers();
     device.page.back();
     await expect.poll(() => app.dashboards.current).toBeDefined();
   },
@@ -43,13 +43,13 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     if (!saving) return;
     await saving.save({ carryOver: false });
     const { id = "" } = currentOf(visit).description;
-    await visit.app.dashboards.showDashboard(id, { alreadyOpened: true });
+    await visit.app.dashboards.showDashboard(id, { addsHistoryEntry: true });
   },
   /** Saves a copy on the device, syncs it, and checks that it shows the same figures. */
   async "copy and sync"(visit) {
     const { app, device } = visit;
-    const before = await showFigures(app);
-    const place = app.offline.choosePlace(currentOf(visit));
+    const before = await readShownFigures(app);
+    const place = app.offline.openFolderPicker(currentOf(visit));
     const name = `Copy ${visit.server.requests.length}`;
     await place.addFolder(name);
     await place.save(name);
@@ -58,10 +58,10 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
     await saved.openFolder(place.folder?.internalId);
     saved.startChoosing("sync");
     saved.chooseAll();
-    await saved.finish();
-    saved.tap(found(saved.entries[0], name));
+    await saved.runTask();
+    saved.tap(ensureFound(saved.entries[0], name));
     await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
-    expect(await showFigures(app)).toEqual(before);
+    expect(await readShownFigures(app)).toEqual(before);
     device.page.back();
     device.page.back();
     await expect.poll(() => app.dashboards.current?.isOffline).toBe(false);
@@ -70,21 +70,21 @@ export const events: Readonly<Record<string, (visit: Visit) => unknown>> = {
 };
 
 /** Shares the dashboard, and continues with the dashboard that the link opens. */
-export async function openShared(visit: Visit): Promise<void> {
+export async function openShared(visit: OpenedSample): Promise<void> {
   const { app, client, device } = visit;
   const dashboard = currentOf(visit);
   if (!dashboard.features.hasFeature("canShareDashboardAsFile")) return;
   const copied: string[] = [];
   device.copyText = async (text) => copied.push((await text) ?? "") > 0;
   await new Sharing(app, dashboard).copyLink(null);
-  await client.links.openUrl(found(copied[0], "link"), { allowsWebSchemes: true });
+  await client.links.openUrl(ensureFound(copied[0], "link"), { allowsWebSchemes: true });
   await expect.poll(() => [undefined, dashboard].includes(app.dashboards.current)).toBe(false);
 }
 
-async function openSaving(visit: Visit) {
+async function openSaving(visit: OpenedSample) {
   const { catalogue } = visit.app;
   catalogue.saveAs(currentOf(visit));
-  const saving = found(catalogue.saving, "panel");
+  const saving = ensureFound(catalogue.saving, "panel");
   await expect.poll(() => saving.online.isLoading).toBe(false);
   // An explored dashboard has no name yet. An apostrophe, as in some sample dashboards, is not allowed in new
   // names.

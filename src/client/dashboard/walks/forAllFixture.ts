@@ -1,19 +1,19 @@
 import { type FilterContext, FilterPanel } from "../../filters/FilterPanel.ts";
+import { createMapSelection } from "../../geo-widgets/createMapSelection.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
-import { selectWithin } from "../../geo-widgets/selectWithin.ts";
-import { SelectionPrompt } from "../../interaction/map/SelectionPrompt.ts";
+import { MapSelectionPrompt } from "../../interaction/map/MapSelectionPrompt.ts";
 import { ButtonWidget } from "../../widgets/button/ButtonWidget.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
-import { settle } from "../dashboardFixture.ts";
+import { waitForAnswers } from "../dashboardFixture.ts";
 import {
-  type Aim,
+  type ChoiceKind,
+  type ChoiceTarget,
   currentOf,
-  found,
-  isAgain,
-  type Kind,
-  type Visit,
+  ensureFound,
+  isSameChoice,
+  type OpenedSample,
   widgetOf,
 } from "./deedFixture.ts";
 
@@ -38,14 +38,14 @@ const COLLECTIONS: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** What the buttons of the sample dashboard set. */
-export const BUTTONS: Readonly<Record<string, Aim>> = {
+export const BUTTONS: Readonly<Record<string, ChoiceTarget>> = {
   "Last 30 Days": { of: "Dates", choice: "Last 30 days" },
   "Only Antwerp": { of: "Store", choice: "Antwerp" },
 };
 
 /** The only region within the area below. */
 const BENELUX = { of: "Region", choice: "Benelux", hostCode: "R-2" };
-const AROUND_BENELUX = selectWithin([
+const AROUND_BENELUX = createMapSelection([
   { lat: 50.9, lng: 3 },
   { lat: 50.9, lng: 5.5 },
   { lat: 52.6, lng: 5.51 },
@@ -60,20 +60,20 @@ export function findMap({ widgets }: Dashboard): Widget | undefined {
 }
 
 /** Draws a line around the region on the map, and performs the action with the marked area. */
-export async function markRegion(visit: Visit, action: "drill" | "filter"): Promise<void> {
+export async function markRegion(visit: OpenedSample, action: "drill" | "filter"): Promise<void> {
   const dashboard = currentOf(visit);
-  const content = dashboard.contentOf(found(findMap(dashboard), "map"), GeoContent);
+  const content = dashboard.contentOf(ensureFound(findMap(dashboard), "map"), GeoContent);
   content.toggleTool("lasso");
   content.select(AROUND_BENELUX, { x: 0, y: 0, mapHeight: 500 });
-  await settle();
-  const prompt = found(dashboard.interaction.cardOf(SelectionPrompt), "prompt");
+  await waitForAnswers();
+  const prompt = ensureFound(dashboard.interaction.findOpenCard(MapSelectionPrompt), "prompt");
   const row = prompt.rows.find(({ name }) => name === BENELUX.of);
-  await prompt.perform(action, found(row, BENELUX.of));
+  await prompt.perform(action, ensureFound(row, BENELUX.of));
 }
 
 function openPanel({ interaction }: Dashboard, context: FilterContext = {}): FilterPanel {
   interaction.openFilters(context);
-  return found(interaction.cardOf(FilterPanel), "panel");
+  return ensureFound(interaction.findOpenCard(FilterPanel), "panel");
 }
 
 const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of === "Dates";
@@ -85,7 +85,7 @@ const isDated = ({ title }: { readonly title: string }) => BUTTONS[title]?.of ==
 const inFilters = (
   isMeant: (filter: Filter) => boolean,
   list: (filter: Filter) => readonly string[],
-): Pick<Kind, "act" | "offer"> => ({
+): Pick<ChoiceKind, "act" | "offer"> => ({
   offer: ({ filters }) =>
     filters.filter(isMeant).flatMap((filter) => {
       // The current choice is left out, because choosing it again changes nothing.
@@ -98,41 +98,41 @@ const inFilters = (
 /** Makes a choice in the filter panel. With a `context`, the panel shows the filters of a single widget. */
 export async function chooseInPanel(
   dashboard: Dashboard,
-  { of, choice }: Aim,
+  { of, choice }: ChoiceTarget,
   context?: FilterContext,
 ): Promise<void> {
   const panel = openPanel(dashboard, context);
   const filter = panel.choices.find(({ plainTitle }) => plainTitle === of);
-  panel.open(found(filter, of));
-  await settle();
-  const { picker } = found(filter, of);
+  panel.open(ensureFound(filter, of));
+  await waitForAnswers();
+  const { picker } = ensureFound(filter, of);
   const names = picker.isSingle ? [choice] : choice.replace(NOT, "").split(", ").filter(Boolean);
   if (!picker.isSingle) picker.selection.clear();
-  if (picker.isExcluded !== undefined) picker.exclude(choice.startsWith(NOT));
+  if (picker.isExcluded !== undefined) picker.setExcluded(choice.startsWith(NOT));
   for (const name of names) {
     const member = picker.list.members.find((each) => each.name === name);
-    picker.tap(found(member, `${name} in ${of}`));
+    picker.tap(ensureFound(member, `${name} in ${of}`));
   }
   await panel.panel.apply();
 }
 
 /** Returns the current choice of a filter, in the same format as `Aim.choice`. */
-function nameChosen({ chosen, isExcluded, isOfMembers }: Filter): string {
-  const names = chosen.map(({ name }) => name).toSorted();
-  return (isOfMembers && isExcluded ? NOT : "") + names.join(", ");
+function nameChosen({ chosenMembers, isExcluded, isMemberFilter }: Filter): string {
+  const names = chosenMembers.map(({ name }) => name).toSorted();
+  return (isMemberFilter && isExcluded ? NOT : "") + names.join(", ");
 }
 
 const listOptions = ({ options = [] }: Filter) =>
   options.map((option) => (typeof option === "string" ? option : (option.name ?? "")));
 
-const replacesFilter: Kind["replaces"] = (earlier, { of }) =>
+const replacesFilter: ChoiceKind["replaces"] = (earlier, { of }) =>
   earlier.of === of || BUTTONS[earlier.of]?.of === of;
 
 /** What the user can choose for the whole dashboard. */
-export const forAll: Readonly<Record<string, Kind>> = {
+export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
   filter: {
     ...inFilters(
-      ({ isOfMembers }) => isOfMembers,
+      ({ isMemberFilter }) => isMemberFilter,
       ({ name, title }) => MEMBERS[name || title] ?? [],
     ),
     replaces: replacesFilter,
@@ -157,24 +157,24 @@ export const forAll: Readonly<Record<string, Kind>> = {
     async act(visit, { choice }) {
       const { collections, panel, showTab } = openPanel(currentOf(visit));
       showTab("collections");
-      await settle();
+      await waitForAnswers();
       const { browser } = collections;
-      for (const name of found(COLLECTIONS[choice], choice)) {
-        const node = found(
-          browser.walk.shown.children.find(({ text }) => text === name),
+      for (const name of ensureFound(COLLECTIONS[choice], choice)) {
+        const node = ensureFound(
+          browser.navigation.currentNode.children.find(({ text }) => text === name),
           name,
         );
         if (node.isCollection) browser.toggle(node);
         else browser.open(node);
       }
       await browser.apply();
-      await settle();
+      await waitForAnswers();
       await panel.apply();
     },
   },
 
   dates: {
-    ...inFilters(({ isOfDates }) => isOfDates, listOptions),
+    ...inFilters(({ isDateFilter }) => isDateFilter, listOptions),
     // If there are no dates for all widgets, each one keeps its own.
     replaces: ({ kind, of }, { choice }) =>
       kind === "dates" ||
@@ -183,7 +183,7 @@ export const forAll: Readonly<Record<string, Kind>> = {
   },
 
   prices: {
-    ...inFilters(({ isOfPrices }) => isOfPrices, listOptions),
+    ...inFilters(({ isPriceFilter }) => isPriceFilter, listOptions),
     replaces: ({ kind }) => kind === "prices" || kind === "settings",
   },
 
@@ -201,6 +201,6 @@ export const forAll: Readonly<Record<string, Kind>> = {
     },
     replaces: (earlier, { of }) =>
       earlier.of === BUTTONS[of]?.of || (isDated({ title: of }) && earlier.kind === "ownDates"),
-    undoes: isAgain("press"),
+    undoes: isSameChoice("press"),
   },
 };

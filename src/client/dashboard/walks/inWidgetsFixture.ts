@@ -18,23 +18,30 @@ import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts"
 import { SettingsDialog } from "../../widget-dialogs/settings/SettingsDialog.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Dashboard } from "../Dashboard.ts";
-import { settle } from "../dashboardFixture.ts";
-import { currentOf, found, isAgain, type Kind, listLoaded, widgetOf } from "./deedFixture.ts";
+import { waitForAnswers } from "../dashboardFixture.ts";
+import {
+  type ChoiceKind,
+  currentOf,
+  ensureFound,
+  isSameChoice,
+  listLoaded,
+  widgetOf,
+} from "./deedFixture.ts";
 import { BUTTONS, chooseInPanel, findMap, markRegion, NOT } from "./forAllFixture.ts";
 
 const AT = { x: 0, y: 0 };
 /** The first members of a widget are enough to choose from. */
-const MOST_MEMBERS = 8;
+const MAX_MEMBERS = 8;
 
 /** Opens the cards of the widget's members, one after the other. */
 function* openCards(dashboard: Dashboard, widget: Widget, most?: number): Generator<MemberCard> {
   const taps = widget.properties?.mode === "grid" ? listRows : listPoints;
   for (const tap of taps(dashboard, widget).slice(0, most)) {
     tap();
-    const card = dashboard.interaction.cardOf(MemberCard);
+    const card = dashboard.interaction.findOpenCard(MemberCard);
     if (!card) continue;
     yield card;
-    card.panel.leave();
+    card.panel.discardAndClose();
   }
 }
 
@@ -51,7 +58,7 @@ function listPoints(dashboard: Dashboard, widget: Widget): readonly (() => void)
 }
 
 /** Returns the rows of the first level that can be expanded. */
-function listOpenable({ rows, supportsRowExpansion }: GridContent): readonly GridRow[] {
+function listExpandableRows({ rows, supportsRowExpansion }: GridContent): readonly GridRow[] {
   if (!supportsRowExpansion) return [];
   return rows.main.filter(({ groupBy = 1, hostcode, leaf }) => hostcode && !leaf && groupBy === 1);
 }
@@ -60,12 +67,12 @@ function listOpenable({ rows, supportsRowExpansion }: GridContent): readonly Gri
  * An action on the card of a member. Cells of cross tabs and rows below other rows are left out: drilling
  * into them adds two members to the path, but drilling up removes only one.
  */
-const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offer"> => ({
+const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<ChoiceKind, "act" | "offer"> => ({
   offer: (dashboard) =>
     listLoaded(dashboard)
       .filter(({ kind }) => kind !== "crosstab")
       .flatMap((widget) =>
-        [...openCards(dashboard, widget, MOST_MEMBERS)]
+        [...openCards(dashboard, widget, MAX_MEMBERS)]
           .filter(({ actions }) => actions.some((action) => action.id === id))
           .filter(({ member: { path = [] } }) => path.length < 2)
           .map(({ member }) => ({ of: widget.title, choice: member.hostCode ?? "" })),
@@ -75,7 +82,7 @@ const onCard = (id: "drilldown" | "drillup" | "focus"): Pick<Kind, "act" | "offe
     for (const card of openCards(dashboard, widgetOf(dashboard, aim))) {
       if (id !== "drillup" && card.member.hostCode !== aim.choice) continue;
       const action = card.actions.find((each) => each.id === id);
-      return card.perform(found(action, id));
+      return card.perform(ensureFound(action, id));
     }
     throw new Error(`${aim.of} does not show ${aim.choice}.`);
   },
@@ -100,12 +107,12 @@ function listOwnFilters(dashboard: Dashboard, { filters = [] }: Widget): readonl
 }
 
 const MOVES = ["drillDown", "drillUp", "group", "explore", "path"];
-const endFocus = isAgain("focus");
+const endFocus = isSameChoice("focus");
 /**
  * After a drill step or a new grouping, the widget has other rows, and none of them is focused or expanded.
  */
-const leaveRows: Kind["replaces"] = (earlier, aim) =>
-  endFocus(earlier, aim) || isAgain("rows")(earlier, aim);
+const leaveRows: ChoiceKind["replaces"] = (earlier, aim) =>
+  endFocus(earlier, aim) || isSameChoice("rows")(earlier, aim);
 
 const listMeasures = ({ groups }: MeasuresDialog) => groups.flatMap(({ rows }) => rows);
 /** A measure is identified without its dates, because it is shown for all of them or for none. */
@@ -126,22 +133,22 @@ const listCommands = (dashboard: Dashboard, widget: Widget) =>
   });
 
 function openHeader(dashboard: Dashboard, widget: Widget, dataIndex: string) {
-  dashboard.interaction.card?.panel.leave();
+  dashboard.interaction.card?.panel.discardAndClose();
   const grid = dashboard.contentOf(widget, GridContent);
   // Without a menu, a tap on the header sorts the grid.
   if (!findHeader(dataIndex, false, grid.layout, grid.gridData)?.menu.length) return undefined;
   grid.onHeaderTap(dataIndex, AT);
-  return dashboard.interaction.cardOf(HeaderCard);
+  return dashboard.interaction.findOpenCard(HeaderCard);
 }
 
 /** What the user can choose in single widgets. */
-export const inWidgets: Readonly<Record<string, Kind>> = {
+export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
   drillDown: { ...onCard("drilldown"), replaces: leaveRows },
   drillUp: {
     ...onCard("drillup"),
     replaces: leaveRows,
     undoes: (earlier, aim, later) =>
-      isAgain("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
+      isSameChoice("drillDown")(earlier, aim) && !later.some(({ kind }) => MOVES.includes(kind)),
   },
   /** Drills into an area that is marked on the map. */
   drillArea: {
@@ -168,7 +175,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const dashboard = currentOf(visit);
       const dialog = new GroupsDialog(visit.app, dashboard, widgetOf(dashboard, aim));
       const row = dialog.rows.find(({ displayText }) => displayText === aim.choice);
-      return dialog.selectedItemTap(found(row, aim.choice));
+      return dialog.makeFirstBy(ensureFound(row, aim.choice));
     },
     replaces: leaveRows,
   },
@@ -182,7 +189,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const dashboard = currentOf(visit);
       const widget = widgetOf(dashboard, aim);
       const command = listCommands(dashboard, widget).find(({ choice }) => choice === aim.choice);
-      const update = await found(command, aim.choice).update();
+      const update = await ensureFound(command, aim.choice).update();
       if (update) await dashboard.update(widget, update);
     },
     undoes(earlier, { choice }) {
@@ -231,21 +238,21 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const widget = widgetOf(dashboard, aim);
       if (!dashboard.features.hasFeature("newDateSetup")) {
         const form = new DateForm(dashboard, widget);
-        form.change("date1", aim.choice);
-        form.change("date2", aim.choice);
+        form.setDate("date1", aim.choice);
+        form.setDate("date2", aim.choice);
         return form.apply();
       }
       const dialog = new DateDialog(visit.app, dashboard, widget, { index: 0 });
-      await settle();
-      found(dialog.opened?.menu.thisRange, "dates").preset.open();
+      await waitForAnswers();
+      ensureFound(dialog.opened?.menu.thisRange, "dates").preset.open();
       const picker = dialog.panel.page;
       if (!(picker instanceof ListPicker)) throw new Error("There are no dates to choose from.");
       // Selects a preset, such as "Yesterday".
-      picker.choose(found(picker.data.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"));
-      await settle();
+      picker.choose(ensureFound(picker.data.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"));
+      await waitForAnswers();
       return dialog.panel.apply();
     },
-    replaces: isAgain("ownDates"),
+    replaces: isSameChoice("ownDates"),
   },
 
   /** Applies the settings without changing them. The prices that they show then become the widget's own. */
@@ -258,7 +265,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const dashboard = currentOf(visit);
       return new SettingsDialog(visit.app, dashboard, widgetOf(dashboard, aim)).apply();
     },
-    replaces: isAgain("settings"),
+    replaces: isSameChoice("settings"),
   },
 
   /** Shows or hides a measure. At least one stays visible. */
@@ -278,10 +285,11 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const dashboard = currentOf(visit);
       const dialog = new MeasuresDialog(visit.app, dashboard, widgetOf(dashboard, aim));
       const measure = listMeasures(dialog).find((each) => nameMeasure(each) === aim.choice);
-      await dialog.toggle(found(measure, aim.choice));
+      await dialog.toggle(ensureFound(measure, aim.choice));
       await dialog.apply();
     },
-    undoes: (earlier, aim) => isAgain("measure")(earlier, aim) && earlier.choice === aim.choice,
+    undoes: (earlier, aim) =>
+      isSameChoice("measure")(earlier, aim) && earlier.choice === aim.choice,
   },
 
   sort: {
@@ -302,8 +310,8 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const taps = grid.nextDirection(aim.choice) === "ASC" ? 1 : 2;
       for (let tap = 0; tap < taps; tap++) {
         grid.onHeaderTap(aim.choice, AT);
-        dashboard.interaction.cardOf(HeaderCard)?.sort();
-        await settle();
+        dashboard.interaction.findOpenCard(HeaderCard)?.sort();
+        await waitForAnswers();
       }
     },
   },
@@ -314,17 +322,17 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       listLoaded(dashboard)
         .filter(({ properties }) => properties?.mode === "grid")
         .flatMap((widget) =>
-          listOpenable(dashboard.contentOf(widget, GridContent))
-            .slice(0, MOST_MEMBERS)
+          listExpandableRows(dashboard.contentOf(widget, GridContent))
+            .slice(0, MAX_MEMBERS)
             .map(({ hostcode = "" }) => ({ of: widget.title, choice: hostcode })),
         ),
     act(visit, aim) {
       const dashboard = currentOf(visit);
       const grid = dashboard.contentOf(widgetOf(dashboard, aim), GridContent);
-      const row = listOpenable(grid).find(({ hostcode }) => hostcode === aim.choice);
-      grid.onTap(found(row, aim.choice), AT, row?.isExpanded ? "minus" : "plus");
+      const row = listExpandableRows(grid).find(({ hostcode }) => hostcode === aim.choice);
+      grid.onTap(ensureFound(row, aim.choice), AT, row?.isExpanded ? "minus" : "plus");
     },
-    undoes: (earlier, aim) => isAgain("rows")(earlier, aim) && earlier.choice === aim.choice,
+    undoes: (earlier, aim) => isSameChoice("rows")(earlier, aim) && earlier.choice === aim.choice,
   },
 
   /**
@@ -347,10 +355,10 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
       const [dataIndex = "", name] = aim.choice.split(" ");
       const card = openHeader(dashboard, widgetOf(dashboard, aim), dataIndex);
       const item = card?.switches.items.find((each) => each.name === name);
-      card?.turn(found(item, aim.choice));
+      card?.toggleSwitch(ensureFound(item, aim.choice));
       card?.apply();
     },
-    undoes: (earlier, aim) => isAgain("column")(earlier, aim) && earlier.choice === aim.choice,
+    undoes: (earlier, aim) => isSameChoice("column")(earlier, aim) && earlier.choice === aim.choice,
   },
 
   explore: {
@@ -360,7 +368,7 @@ export const inWidgets: Readonly<Record<string, Kind>> = {
         : listLoaded(dashboard).map(({ title }) => ({ of: title, choice: "" })),
     async act(visit, aim) {
       const dashboard = currentOf(visit);
-      await visit.app.dashboards.explore(widgetOf(dashboard, aim));
+      await visit.app.dashboards.exploreWidget(widgetOf(dashboard, aim));
       await expect.poll(() => visit.app.dashboards.current).not.toBe(dashboard);
     },
   },

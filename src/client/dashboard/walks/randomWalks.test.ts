@@ -1,10 +1,10 @@
 import { expect, onTestFailed, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { randomFrom } from "../../../../tests/randomFrom.ts";
-import { openSample, settle } from "../dashboardFixture.ts";
-import { showFigures } from "../shownFixture.ts";
-import { currentOf, type Deed, type Visit } from "./deedFixture.ts";
-import { deeds, follow, perform } from "./deedsFixture.ts";
+import { openSample, waitForAnswers } from "../dashboardFixture.ts";
+import { readShownFigures } from "../shownFixture.ts";
+import { currentOf, type OpenedSample, type UserChoice } from "./deedFixture.ts";
+import { addChoice, choiceKinds, makeChoice } from "./deedsFixture.ts";
 import { events } from "./eventsFixture.ts";
 
 /**
@@ -12,7 +12,7 @@ import { events } from "./eventsFixture.ts";
  * of them, and others.
  */
 const { WALKS = "20", FIRST = "151" } = process.env;
-const MOST_STEPS = 7;
+const MAX_STEPS = 7;
 
 const DASHBOARDS = [
   "Linked Widgets",
@@ -41,7 +41,7 @@ const THEMES = [
 
 /** Simulates a user who does random things in a dashboard, while other things happen to it. */
 class Walker {
-  readonly #visit: Visit;
+  readonly #visit: OpenedSample;
   readonly #random: (limit: number) => number;
   readonly #theme: readonly string[];
   /**
@@ -50,39 +50,39 @@ class Walker {
    */
   readonly #known = new Set<string>();
   readonly log: string[] = [];
-  chosen: readonly Deed[] = [];
+  chosen: readonly UserChoice[] = [];
 
-  constructor(seed: number, visit: Visit) {
+  constructor(seed: number, visit: OpenedSample) {
     this.#random = randomFrom(seed);
     this.#visit = visit;
     this.#theme = this.#pick(THEMES) ?? [];
   }
 
   async walk(): Promise<void> {
-    const steps = 3 + this.#random(MOST_STEPS - 2);
+    const steps = 3 + this.#random(MAX_STEPS - 2);
     for (let step = 0; step < steps; step++) {
-      await (step > 0 && this.#random(3) === 0 ? this.#undergo() : this.#act());
+      await (step > 0 && this.#random(3) === 0 ? this.#triggerEvent() : this.#makeChoice());
     }
   }
 
-  async #undergo(): Promise<void> {
+  async #triggerEvent(): Promise<void> {
     const name = this.#pick(Object.keys(events)) ?? "";
     this.log.push(`(${name})`);
     await events[name]?.(this.#visit);
-    await settle();
+    await waitForAnswers();
   }
 
-  async #act(): Promise<void> {
+  async #makeChoice(): Promise<void> {
     const deed = this.#choose();
     if (!deed) return;
     this.log.push(nameDeed(deed));
-    await perform(this.#visit, deed);
-    this.chosen = follow(this.chosen, deed);
+    await makeChoice(this.#visit, deed);
+    this.chosen = addChoice(this.chosen, deed);
   }
 
-  #choose(): Deed | undefined {
-    const kind = this.#pick(this.#random(5) > 0 ? this.#theme : Object.keys(deeds)) ?? "";
-    const aims = deeds[kind]?.offer(currentOf(this.#visit), this.#visit.app) ?? [];
+  #choose(): UserChoice | undefined {
+    const kind = this.#pick(this.#random(5) > 0 ? this.#theme : Object.keys(choiceKinds)) ?? "";
+    const aims = choiceKinds[kind]?.offer(currentOf(this.#visit), this.#visit.app) ?? [];
     const known = aims.filter(({ of }) => this.#known.has(of));
     const aim = this.#pick(known.length > 0 ? known : aims);
     if (!aim) return undefined;
@@ -95,7 +95,7 @@ class Walker {
   }
 }
 
-const nameDeed = ({ kind, of, choice }: Deed) => `${kind} ${of}: ${choice}`;
+const nameDeed = ({ kind, of, choice }: UserChoice) => `${kind} ${of}: ${choice}`;
 
 const SERVERS = { standard: DATA_SET.standard, strict: DATA_SET.strict, older: DATA_SET.older };
 const walks = Object.entries(SERVERS).flatMap(([server, dataSet]) =>
@@ -118,8 +118,11 @@ test.each(walks)(
     });
     await walker.walk();
     const plain = await openSample(name, { dataSet });
-    for (const deed of walker.chosen) await perform(plain, deed);
-    const differences = listDifferences(await showFigures(visit.app), await showFigures(plain.app));
+    for (const deed of walker.chosen) await makeChoice(plain, deed);
+    const differences = listDifferences(
+      await readShownFigures(visit.app),
+      await readShownFigures(plain.app),
+    );
     expect(differences, differences.slice(0, 5).join("\n")).toEqual([]);
     expect(visit.server.refusals).toEqual([]);
   },

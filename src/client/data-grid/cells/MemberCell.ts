@@ -40,7 +40,7 @@ export class MemberCell extends Cell<MemberLook> {
     );
     // In Arabic and Hebrew, the end of a name is on the left.
     this.#name.dir = "auto";
-    this.#name.replaceChildren(...(isParted ? this.#partBefore(end) : [this.text]));
+    this.#name.replaceChildren(...(isParted ? this.#splitName(end) : [this.text]));
     this.element.replaceChildren(this.#name);
     if (!sign?.arrow) return;
     this.#arrow ??= document.createElement("span");
@@ -48,7 +48,7 @@ export class MemberCell extends Cell<MemberLook> {
     this.element.prepend(this.#arrow);
   }
 
-  #partBefore(end: string): readonly HTMLElement[] {
+  #splitName(end: string): readonly HTMLElement[] {
     this.#start ??= document.createElement("span");
     this.#end ??= document.createElement("span");
     this.#start.append(this.text);

@@ -1,5 +1,5 @@
 import type { CellLook } from "../../../shared/grid-cells/CellTable.ts";
-import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
+import { sanitizeStyle } from "../../../shared/grid-cells/sanitizeStyle.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import type { GridRow, HeaderDescriptor } from "../gridData.ts";
 import { isTotalOrAverage } from "../rows/listRows.ts";
@@ -18,7 +18,7 @@ export interface MemberLook extends CellLook {
 }
 
 /** Returns the level of the members in a column, from 1. Returns -1 if the column contains no names. */
-export function levelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
+export function memberLevelOf({ dataIndex, groupBy }: HeaderDescriptor): number {
   if (dataIndex === "member") return 1;
   return typeof groupBy === "number" ? groupBy : -1;
 }
@@ -49,13 +49,13 @@ export function describeCell(
       dataIndex === "member" && "member-cell",
     ),
     sign,
-    style: style && row.rowId && !isTotalOrAverage(row) ? readStyle(String(style)) : "",
+    style: style && row.rowId && !isTotalOrAverage(row) ? sanitizeStyle(String(style)) : "",
   };
 }
 
 function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | undefined {
   const { dataIndex = "", headerSubType } = header;
-  const level = levelOf(header);
+  const level = memberLevelOf(header);
   const { groupBy: ownLevel = 1, leaf } = row;
   const isMember = leaf !== undefined && row.rowType !== "more" && !isTotalOrAverage(row);
   const isPlain = level < 0 || /kdesc|kdim/.test(dataIndex) || (leaf && level === ownLevel);
@@ -66,12 +66,12 @@ function describeSign(row: GridRow, header: HeaderDescriptor): MemberSign | unde
 }
 
 function isOfOpenRow({ groupBy = 1 }: GridRow, header: HeaderDescriptor): boolean {
-  const level = levelOf(header);
+  const level = memberLevelOf(header);
   if (level < 0) return header.headerSubType === "description" && groupBy === 1;
   return level >= groupBy;
 }
 
 function classOfChild(header: HeaderDescriptor): string | false {
   if (header.headerSubType !== "description") return "expansion-member";
-  return levelOf(header) < 0 && "expansion-cell";
+  return memberLevelOf(header) < 0 && "expansion-cell";
 }

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { tellApart } from "../../../shared/ui/tellApart.ts";
+import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import type { GridModel } from "../GridModel.ts";
 import type { ColumnBand } from "./arrangeColumns.ts";
 import { HeaderCell } from "./HeaderCell.tsx";
@@ -11,8 +11,8 @@ export const ColumnHeaders = observer(function ColumnHeaders(props: Props) {
   const { grid, band, columnsBefore } = props;
   const { sortInfo, layout } = grid;
   const { groupHeight, headerHeight } = layout;
-  const groupKeys = tellApart(band.groups.map(({ id }) => id));
-  const columnKeys = tellApart(band.columns.map(({ id }) => id));
+  const groupKeys = makeUniqueKeys(band.groups.map(({ id }) => id));
+  const columnKeys = makeUniqueKeys(band.columns.map(({ id }) => id));
   return (
     <div className="column-headers" style={{ width: band.width }}>
       {band.groups.map((group, position) => (

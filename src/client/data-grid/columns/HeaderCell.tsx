@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { PartedName } from "../../../shared/ui/PartedName.tsx";
+import { TruncatedName } from "../../../shared/ui/TruncatedName.tsx";
 import type { SortInfo } from "../gridData.ts";
 import "./header-cell.css";
 
@@ -39,7 +39,7 @@ export function HeaderCell({ id, of, text, column, label, className, style, sort
       {of === "group" ? (
         <span className="grid-header-text">{text}</span>
       ) : (
-        <PartedName name={text} />
+        <TruncatedName name={text} />
       )}
     </div>
   );

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { RefObject } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { tellApart } from "../../../shared/ui/tellApart.ts";
+import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import type { GridModel } from "../GridModel.ts";
 import { ROW_HEIGHT } from "../sizes.ts";
 import type { RowHeaderTable } from "./arrangeRowHeaders.ts";
@@ -14,7 +14,7 @@ type RowProps = Props & { holder: RefObject<HTMLDivElement | null> };
 /** The headers of the rows in a swapped grid, in which the members are columns. */
 export const RowHeaders = observer(function RowHeaders({ grid, table, holder }: RowProps) {
   const { sortInfo } = grid;
-  const keys = tellApart(table.headers.map(({ id }) => id));
+  const keys = makeUniqueKeys(table.headers.map(({ id }) => id));
   return (
     <div
       ref={holder}

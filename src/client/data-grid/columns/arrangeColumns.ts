@@ -1,7 +1,7 @@
 import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
-import type { SummaryChoice } from "../rows/listRows.ts";
+import type { HiddenSummaries } from "../rows/listRows.ts";
 import type { ColumnSize } from "./columnWidths.ts";
 
 /** A header above several columns. */
@@ -31,9 +31,9 @@ export interface ColumnBand {
 }
 
 /** Returns the columns without the summaries that the user has hidden. */
-export function chooseColumns(
+export function withoutHiddenSummaries(
   headers: readonly HeaderNode[],
-  { hidesAverages, hidesTotals }: SummaryChoice,
+  { hidesAverages, hidesTotals }: HiddenSummaries,
 ): readonly HeaderNode[] {
   const isHidden = ({ id }: HeaderNode) =>
     (hidesAverages && id.startsWith("average")) || (hidesTotals && id.startsWith("total"));

@@ -1,5 +1,5 @@
 import type { HeaderDescriptor, HeaderNode } from "../gridData.ts";
-import type { SummaryChoice } from "../rows/listRows.ts";
+import type { HiddenSummaries } from "../rows/listRows.ts";
 import { type MeasureText, measureHeader } from "./columnWidths.ts";
 
 interface RowHeader {
@@ -41,12 +41,12 @@ const TURNED_WIDTH = 24;
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],
-  choice: SummaryChoice,
+  choice: HiddenSummaries,
   byName: string,
   measure: MeasureText,
   mostWidth = Number.POSITIVE_INFINITY,
 ): RowHeaderTable {
-  const shown = chooseRowHeaders(nodes, choice);
+  const shown = visibleRowHeaders(nodes, choice);
   const placed = placeNodes(shown, 0);
   const measureName = (text = "") => Math.min(measureHeader(text, measure), mostWidth);
   const lying = placeLevels(placed, byName, measureName, false);
@@ -85,15 +85,15 @@ function placeLevels(
   return { starts, width: Math.max(measureName(byName), ...ends) };
 }
 
-function chooseRowHeaders(
+function visibleRowHeaders(
   nodes: readonly HeaderNode[],
-  choice: SummaryChoice,
+  choice: HiddenSummaries,
 ): readonly HeaderNode[] {
   return nodes.flatMap((node) => {
     if (choice.hidesAverages && node.id.includes("average")) return [];
     if (choice.hidesTotals && node.id.includes("total")) return [];
     if (!node.children) return [node];
-    const children = chooseRowHeaders(node.children, choice);
+    const children = visibleRowHeaders(node.children, choice);
     return children.length > 0 ? [{ ...node, children }] : [];
   });
 }

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { readHeaders } from "../gridData.ts";
 import { calculateColumnWidths, type MeasureText } from "./columnWidths.ts";
-import { measureByCharacter } from "./measureCells.ts";
+import { measureByCharacter } from "./createTextMeasurer.ts";
 
 /** Each character is 6 px wide, or 7 px in bold text. */
 const measure: MeasureText = (text, weight) => (weight === "strong" ? 7 : 6) * text.length;

@@ -1,4 +1,4 @@
-import { levelOf } from "../cells/describeCell.ts";
+import { memberLevelOf } from "../cells/describeCell.ts";
 import { type GridRow, type HeaderDescriptor, type HeaderNode, listLeaves } from "../gridData.ts";
 import { isSummaryRow } from "../rows/listRows.ts";
 import { ARROW_WIDTH, CELL_PADDING, SIGN_WIDTH, SORT_ARROW_WIDTH } from "../sizes.ts";
@@ -19,7 +19,7 @@ export interface ColumnSize {
   readonly isShortened?: boolean;
 }
 
-const NARROWEST = 75;
+const MIN_WIDTH = 75;
 /** How many rows are measured in all columns. They fill a few screens. */
 const FIRST_ROWS = 100;
 /** Styles that mark a value without an icon. */
@@ -54,7 +54,7 @@ export function calculateColumnWidths(
       const cells = texts + (isIndented ? ARROW_WIDTH - CELL_PADDING : 0) + 2 * CELL_PADDING;
       const caption = Math.min(measureHeader(text, measure), mostForCaption);
       const width = Math.max(cells, caption) + signs + extraWidth;
-      return [dataIndex, { width: Math.max(NARROWEST, Math.ceil(width)), hasSigns, isTight }];
+      return [dataIndex, { width: Math.max(MIN_WIDTH, Math.ceil(width)), hasSigns, isTight }];
     }),
   );
   for (const group of headers) widenGroup(group, sizes, measure, mostForCaption);
@@ -136,7 +136,7 @@ function measureContents(
       dataIndex,
       colorField: `${dataIndex}_color`,
       inlineStyleField: `${dataIndex}_inlineStyle`,
-      isName: levelOf(header) >= 0 || headerSubType === "description",
+      isName: memberLevelOf(header) >= 0 || headerSubType === "description",
       content: { texts: 0, signs: 0, hasSigns: false, isTight: false },
     };
   });
@@ -144,7 +144,7 @@ function measureContents(
   let left = 0;
   const near = columns.filter(({ content }) => {
     const start = left;
-    left += Math.max(NARROWEST, content.texts);
+    left += Math.max(MIN_WIDTH, content.texts);
     return start < reach;
   });
   measureRows(records.slice(FIRST_ROWS), near, measure);
@@ -161,7 +161,7 @@ function measureRows(
     const isStrongRow = Boolean(record.isFocused) || isSummaryRow(record);
     for (const column of columns) {
       const { dataIndex, colorField, inlineStyleField, isName, content } = column;
-      const look = record[colorField] ? addSign(content, record, dataIndex) : "";
+      const look = record[colorField] ? measureIcon(content, record, dataIndex) : "";
       const isTight = Boolean(record[inlineStyleField]);
       // Names become bold when their row is expanded, and must not move the figures.
       const isOpened = isName && record.leaf === false;
@@ -174,7 +174,7 @@ function measureRows(
 }
 
 /** Reserves room for the icon after a marked value, and returns the style of the mark. */
-function addSign(content: Content, record: GridRow, dataIndex: string): string {
+function measureIcon(content: Content, record: GridRow, dataIndex: string): string {
   const style = String(record[`${dataIndex}_style`]);
   const hasSign = !SIGNLESS.test(style);
   const given = Number(record[`${dataIndex}_styleWidth`] ?? 0);
@@ -184,7 +184,7 @@ function addSign(content: Content, record: GridRow, dataIndex: string): string {
 }
 
 function hasArrows(header: HeaderDescriptor, records: readonly GridRow[]): boolean {
-  const level = levelOf(header);
+  const level = memberLevelOf(header);
   if (level < 0 || header.headerSubType === "description") return false;
   return records.some(({ groupBy = 1, leaf }) => groupBy === level && !leaf);
 }

@@ -1,10 +1,10 @@
+import { OwnedValue } from "../../../shared/core/OwnedValue.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { Tied } from "../../../shared/core/Tied.ts";
 import type { GridRow } from "../gridData.ts";
 import { isTotalOrAverage } from "./listRows.ts";
 import { decodePath, isSamePath, type MemberPath } from "./paths.ts";
 
-interface Choice {
+interface SelectedKeys {
   readonly mode: "SIMPLE" | "MULTI";
   readonly keys: ReadonlySet<string>;
 }
@@ -19,30 +19,33 @@ interface Source {
 export class RowSelection {
   readonly #source: Source;
   /** The user's selection, which ends with the next answer. */
-  readonly #choice: Tied<Choice>;
+  readonly #choice: OwnedValue<SelectedKeys>;
   /** The row whose panel is open. It looks selected until the panel closes. */
-  opened: object | undefined = undefined;
+  openedRow: object | undefined = undefined;
   /** The selection that must remain after the current request. */
-  kept: Choice | undefined = undefined;
+  kept: SelectedKeys | undefined = undefined;
 
   constructor(source: Source) {
     this.#source = source;
-    this.#choice = new Tied(() => source.given);
+    this.#choice = new OwnedValue(() => source.given);
     observeFields(this);
   }
 
-  get current(): Choice {
+  get current(): SelectedKeys {
     const { focusRow } = this.#source;
-    const ofAnswer: Choice = { mode: "SIMPLE", keys: new Set(focusRow ? [keyOf(focusRow)] : []) };
-    return this.#own ?? ofAnswer;
+    const ofAnswer: SelectedKeys = {
+      mode: "SIMPLE",
+      keys: new Set(focusRow ? [keyOf(focusRow)] : []),
+    };
+    return this.#userSelection ?? ofAnswer;
   }
 
   /** Whether the selection was made by the user, not by the server's answer. */
-  get isOwn(): boolean {
-    return this.#own !== undefined;
+  get isByUser(): boolean {
+    return this.#userSelection !== undefined;
   }
 
-  get #own(): Choice | undefined {
+  get #userSelection(): SelectedKeys | undefined {
     return this.#choice.value ?? this.kept;
   }
 
@@ -51,26 +54,26 @@ export class RowSelection {
   }
 
   /** A function that returns whether a row is selected. Each change of the selection replaces it. */
-  get test(): (row: GridRow) => boolean {
+  get isSelected(): (row: GridRow) => boolean {
     const { keys } = this.current;
     return (row) => keys.size > 0 && isMember(row) && keys.has(keyOf(row));
   }
 
   /** A function that returns whether a row looks selected. Each change of the selection replaces it. */
   get isMarked(): (row: GridRow) => boolean {
-    const { opened, test } = this;
-    return (row) => row === opened || test(row);
+    const { openedRow, isSelected } = this;
+    return (row) => row === openedRow || isSelected(row);
   }
 
   has(row: GridRow): boolean {
-    return this.test(row);
+    return this.isSelected(row);
   }
 
   /**
    * Selects or deselects a row. Returns false if it can't be selected. After the last row is deselected, a
    * tap opens a row's panel again.
    */
-  choose(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
+  setSelected(row: GridRow, isChosen: boolean, mode = this.current.mode): boolean {
     if (!isMember(row)) return false;
     // The user has not selected the focused row, so a selection of several rows starts without it.
     const isBegun = this.isMultiple || mode === "SIMPLE";
@@ -81,12 +84,12 @@ export class RowSelection {
     return true;
   }
 
-  end(): void {
+  clear(): void {
     this.#choice.value = { mode: "SIMPLE", keys: new Set() };
   }
 
   /** Keeps the selection while a request changes the rows. */
-  async keepFor(ask: () => Promise<boolean>): Promise<void> {
+  async keepDuring(ask: () => Promise<boolean>): Promise<void> {
     const { current } = this;
     this.kept = current;
     if (await ask()) this.#choice.value = current;
@@ -95,7 +98,7 @@ export class RowSelection {
 }
 
 /** Whether all rows are below the same member. */
-export function shareParent(rows: readonly GridRow[]): boolean {
+export function haveSameParent(rows: readonly GridRow[]): boolean {
   const [first, ...others] = rows.map(({ path }) => (decodePath(path) ?? []).slice(0, -1));
   return others.every((parent: MemberPath) => isSamePath(parent, first ?? []));
 }

@@ -1,6 +1,6 @@
 import { type ColumnOrder, placeColumns, removeColumns } from "../columns/placeColumns.ts";
 import {
-  type Expansion,
+  type ExpandedRows,
   type GridData,
   type GridRow,
   type HeaderNode,
@@ -18,7 +18,7 @@ import {
 /** Inserts the rows that the server has sent below their expanded members. */
 export function expandRows(
   data: GridData,
-  { columns, expansions, keyDimensions }: Expansion,
+  { columns, expansions, keyDimensions }: ExpandedRows,
   order: ColumnOrder | undefined,
 ): GridData {
   const lastPath = decodePath(expansions.at(-1)?.path);
@@ -64,7 +64,7 @@ export function collapseRows(
     records: collapse(data.records),
     pinned: data.pinned && { ...data.pinned, records: collapse(data.pinned.records) },
   };
-  return { data: { ...left, columns: dropUnused(left, removed) }, collapsed };
+  return { data: { ...left, columns: withoutUnusedColumns(left, removed) }, collapsed };
 }
 
 /** Returns the keys of all expanded members. */
@@ -75,10 +75,10 @@ export function listExpanded({ records, pinned }: GridData): ReadonlySet<string>
 
 function insertChildren(
   rows: readonly GridRow[],
-  expansions: Expansion["expansions"],
+  expansions: ExpandedRows["expansions"],
   headers: readonly HeaderNode[],
 ): readonly GridRow[] {
-  const added = new Map<string, Expansion["expansions"][number]>();
+  const added = new Map<string, ExpandedRows["expansions"][number]>();
   for (const expansion of expansions) {
     const path = decodePath(expansion.path) ?? [];
     if (path.length > 0) added.set(keyOfPath(path), expansion);
@@ -90,7 +90,7 @@ function insertChildren(
     const expansion = added.get(key);
     if (!expansion) return [row];
     added.delete(key);
-    const names = listNames(row, headers);
+    const names = memberFieldsOf(row, headers);
     const children = expansion.records.map((child) =>
       child.rowType === "expandedMore" ? { parentPath: path, ...child } : { ...names, ...child },
     );
@@ -100,12 +100,12 @@ function insertChildren(
     return [row];
   };
   let expanded: readonly GridRow[] = rows.flatMap(expand);
-  for (const { path, below } of further) expanded = addMissing(expanded, path, below);
+  for (const { path, below } of further) expanded = replaceMoreRow(expanded, path, below);
   return expanded;
 }
 
 /** Replaces the "more..." row below an expanded member with the rows that it has loaded. */
-function addMissing(
+function replaceMoreRow(
   rows: readonly GridRow[],
   path: MemberPath,
   children: readonly GridRow[],
@@ -121,7 +121,7 @@ function addMissing(
 }
 
 /** Returns the fields that describe the member of a row. The rows below it repeat them. */
-function listNames(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
+function memberFieldsOf(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
   const described = listLeaves(headers).flatMap(({ dataIndex, headerSubType }) =>
     headerSubType === "description" || headerSubType === "dimension" ? [dataIndex] : [],
   );
@@ -142,7 +142,7 @@ function parentPathOf(row: GridRow, path: MemberPath | undefined): MemberPath | 
   return path && path.length > 1 ? path.slice(0, -1) : undefined;
 }
 
-function dropUnused(data: GridData, removed: readonly GridRow[]): readonly HeaderNode[] {
+function withoutUnusedColumns(data: GridData, removed: readonly GridRow[]): readonly HeaderNode[] {
   const rows = [data, ...(data.pinned ? [data.pinned] : [])].flatMap((band) => [
     ...band.records,
     ...band.rowTotals,

@@ -16,18 +16,19 @@ export interface SummarySettings {
 }
 
 /** Which summary columns or rows the user has hidden. */
-export interface SummaryChoice {
+export interface HiddenSummaries {
   readonly hidesAverages: boolean;
   readonly hidesTotals: boolean;
 }
 
 /** In a swapped grid, the settings for rows apply to the columns, and the other way round. */
-export function readSummaryChoice(
+export function readHiddenSummaries(
   properties: SummarySettings,
   along: "rows" | "columns",
   isSwapped: boolean,
-): SummaryChoice {
-  if (along === "rows" && showsAll(properties)) return { hidesAverages: false, hidesTotals: false };
+): HiddenSummaries {
+  if (along === "rows" && showsAllSummaries(properties))
+    return { hidesAverages: false, hidesTotals: false };
   const isFirst = (along === "rows") !== isSwapped;
   const { hideGridAverages, hideGridTotals } = properties;
   const { hideGridSecondaryAverages, hideGridSecondaryTotals } = properties;
@@ -37,7 +38,7 @@ export function readSummaryChoice(
   };
 }
 
-function showsAll({ displayAnyGridSummaryRow }: SummarySettings): boolean {
+function showsAllSummaries({ displayAnyGridSummaryRow }: SummarySettings): boolean {
   return displayAnyGridSummaryRow === true;
 }
 
@@ -50,8 +51,8 @@ export function listRows(
   properties: SummarySettings,
   hasSeparateTotals: boolean,
 ): GridRows {
-  const choice = readSummaryChoice(properties, "rows", data.rowHeaders !== undefined);
-  const isShown = (row: GridRow) => showsAll(properties) || isWanted(row, choice);
+  const choice = readHiddenSummaries(properties, "rows", data.rowHeaders !== undefined);
+  const isShown = (row: GridRow) => showsAllSummaries(properties) || isSummaryShown(row, choice);
   const withTotals = ({ records, rowTotals }: Pick<GridData, "records" | "rowTotals">) =>
     hasSeparateTotals && rowTotals.length > 0
       ? [...records, ...rowTotals.filter(isShown)]
@@ -60,12 +61,15 @@ export function listRows(
 }
 
 /** Summaries that are neither averages nor totals are only visible with `displayAnyGridSummaryRow`. */
-function isWanted({ rowId = "" }: GridRow, { hidesAverages, hidesTotals }: SummaryChoice): boolean {
+function isSummaryShown(
+  { rowId = "" }: GridRow,
+  { hidesAverages, hidesTotals }: HiddenSummaries,
+): boolean {
   return (rowId.includes("average") && !hidesAverages) || (rowId.includes("total") && !hidesTotals);
 }
 
 /** Whether this is a "more..." row, at the end of the grid or below an expanded member. */
-export function asksForMore({ headerId, rowType }: GridRow): boolean {
+export function isMoreRow({ headerId, rowType }: GridRow): boolean {
   return headerId === "more" || rowType === "more" || rowType === "expandedMore";
 }
 
@@ -81,6 +85,6 @@ export function isTotalOrAverage({ rowId }: GridRow): boolean {
 }
 
 /** Whether the row is a member of the first level. Members below it, summaries and "more..." rows are not. */
-export function isOfFirstLevel(row: GridRow): boolean {
-  return (row.groupBy ?? 1) === 1 && !asksForMore(row) && !isSummaryRow(row);
+export function isFirstLevelMember(row: GridRow): boolean {
+  return (row.groupBy ?? 1) === 1 && !isMoreRow(row) && !isSummaryRow(row);
 }

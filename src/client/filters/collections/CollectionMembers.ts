@@ -4,7 +4,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
-import { askByPages, learnExclusion, toFilterMember } from "../askForMembers.ts";
+import { createPagedLoader, detectExclusion, toFilterMember } from "../askForMembers.ts";
 import type { CollectionPages } from "./CollectionPages.ts";
 import type { ChosenMembers } from "./collectionFilters.ts";
 import type { CollectionNode } from "./tree/CollectionNode.ts";
@@ -22,14 +22,14 @@ export class CollectionMembers implements PanelPage {
     const { ask, place } = pages.filterPanel;
     this.#pages = pages;
     this.#node = node;
-    const askAndLook = learnExclusion(ask, () => {
+    const askAndLook = detectExclusion(ask, () => {
       // Only the first answer about excluded members counts, because the user may have changed the setting by
       // the next one.
-      if (this.picker.selection.isPartial) this.picker.exclude(true);
+      if (this.picker.selection.isPartial) this.picker.setExcluded(true);
     });
     this.picker = new MemberPicker(() => texts, {
       title: node.text,
-      ask: askByPages(askAndLook, new Filter(node.fields), () => place),
+      loadMembers: createPagedLoader(askAndLook, new Filter(node.fields), () => place),
       isExcluded: false,
     });
     this.picker.header.allowSearch = false;
@@ -56,15 +56,15 @@ export class CollectionMembers implements PanelPage {
 
   clear(): void {
     this.picker.selection.clear();
-    this.picker.show("available");
+    this.picker.showTab("available");
   }
 
   save(): Promise<void> {
-    return this.#pages.save(this.#chosen);
+    return this.#pages.openSavePage(this.#chosen);
   }
 
   /** Applies the chosen members as a filter, without saving them as a collection. */
-  filter(): Promise<void> {
+  applyAsFilter(): Promise<void> {
     return this.#pages.applyMembers(this.#chosen);
   }
 

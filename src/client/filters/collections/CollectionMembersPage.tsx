@@ -9,7 +9,7 @@ import type { CollectionMembers } from "./CollectionMembers.ts";
 export const CollectionMembersPage = observer(function CollectionMembersPage(props: {
   page: CollectionMembers;
 }) {
-  const { canApply, canSave, clear, filter, picker, save } = props.page;
+  const { canApply, canSave, clear, applyAsFilter, picker, save } = props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -33,7 +33,11 @@ export const CollectionMembersPage = observer(function CollectionMembersPage(pro
           </Button>
         )}
         {canApply && (
-          <Button kind="primary" data-item-id="applyCollectionBtn" onPress={() => void filter()}>
+          <Button
+            kind="primary"
+            data-item-id="applyCollectionBtn"
+            onPress={() => void applyAsFilter()}
+          >
             {texts.IDS_BTN_APPLY_A}
           </Button>
         )}

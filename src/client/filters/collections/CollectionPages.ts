@@ -6,7 +6,11 @@ import type { Filter } from "../../widgets/Filter.ts";
 import { canEditFilters } from "../canEditFilters.ts";
 import type { FilterChoice } from "../FilterChoice.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
-import { type ChosenMembers, filterOfCollection, filterOfMembers } from "./collectionFilters.ts";
+import {
+  type ChosenMembers,
+  createCollectionFilter,
+  createMemberFilter,
+} from "./collectionFilters.ts";
 import { NewCollection } from "./saving/NewCollection.ts";
 import { SaveCollection } from "./saving/SaveCollection.ts";
 import { CollectionBrowser } from "./tree/CollectionBrowser.ts";
@@ -39,7 +43,7 @@ export class CollectionPages {
   }
 
   /** Whether the user can choose to see all keys, not only those that the dashboard uses. */
-  get canShowShowAllForCollections(): boolean {
+  get canShowAllKeys(): boolean {
     const { description, features } = this.#dashboard;
     const isViewed = description.currentMode === "view";
     return (
@@ -51,17 +55,17 @@ export class CollectionPages {
 
   /** Whether the choice in a filter can be saved as a collection. */
   canSave({ filter }: FilterChoice): boolean {
-    return this.isOffered && !filter.isOfDates && !filter.isOfPrices;
+    return this.isOffered && !filter.isDateFilter && !filter.isPriceFilter;
   }
 
-  create(): void {
+  openNewCollection(): void {
     const page = new NewCollection(this.#app, this.#dashboard, this);
     this.filterPanel.panel.show(page);
     void page.load();
   }
 
   /** Saves the chosen members of a filter as a collection. */
-  async saveFilter(origin: FilterChoice): Promise<void> {
+  async saveAsCollection(origin: FilterChoice): Promise<void> {
     const { filter, picker } = origin;
     const [whole] = (await this.filterPanel.findWhole((each) => each.isSameAs(filter))) ?? [];
     if (!whole) return;
@@ -69,14 +73,14 @@ export class CollectionPages {
     // The filter of a collection doesn't contain the members. Take them from the list on its page.
     const { members } = filter.collection ? origin.passing : whole.passing;
     const passing = { ...origin.passing, members, isWhole: true } as const;
-    await this.save({ keyId, dimId, title: picker.title, passing }, origin);
+    await this.openSavePage({ keyId, dimId, title: picker.title, passing }, origin);
   }
 
   /**
    * Opens the page that asks for a folder and a name. `origin` is the filter in which the members were
    * chosen.
    */
-  async save(chosen: ChosenMembers, origin?: FilterChoice): Promise<void> {
+  async openSavePage(chosen: ChosenMembers, origin?: FilterChoice): Promise<void> {
     const { tree } = this;
     const isKnown = () => tree.findBranch(chosen.keyId, chosen.dimId) !== undefined;
     if (tree.isEmpty && !(await tree.load())) return;
@@ -89,32 +93,32 @@ export class CollectionPages {
   /** Applies members as a filter without saving them as a collection. If that fails, they stay selected. */
   async applyMembers(chosen: ChosenMembers): Promise<void> {
     const { keyId, dimId } = chosen;
-    const named = await this.#askForIdentifier({ keyId, dimId });
+    const named = await this.#requestIdentifier({ keyId, dimId });
     if (!named.ok) return this.#app.connection.showFailure(named);
-    const { add, choices, context, panel, withdraw } = this.filterPanel;
-    const filter = filterOfMembers(chosen, named.data, context);
+    const { add, choices, context, panel, undoAdd } = this.filterPanel;
+    const filter = createMemberFilter(chosen, named.data, context);
     // Without `supports-webapi-calculate-collection-identifier`, all such filters of one dimension have the
     // same identifier. The new filter then replaces the previous one.
     const replaced = choices.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = add(filter, replaced);
     await panel.apply();
-    if (panel.isOpen) withdraw(added, replaced);
+    if (panel.isOpen) undoAdd(added, replaced);
   }
 
   /** Adds saved collections to the list of filters, where they wait to be applied. */
-  async applySaved(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
+  async applyCollections(collections: readonly NodeFields[], origin?: FilterChoice): Promise<void> {
     const { add, context, panel, showTab } = this.filterPanel;
     const chosen: Filter[] = [];
     for (const fields of collections) {
       const { keyId, dimId, categoryId, engineId: collectionId } = fields;
       const isOfDates = context.dateSetupId !== undefined;
       const named = isOfDates
-        ? await this.#askForIdentifier({ keyId, dimId, categoryId, collectionId })
+        ? await this.#requestIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!named.ok) return this.#app.connection.showFailure(named);
       // Some servers don't send `keyDimText`, which becomes the name of the filter.
       const { text = "" } = this.tree.findBranch(keyId, dimId ?? -1) ?? {};
-      chosen.push(filterOfCollection({ keyDimText: text, ...fields }, named.data, context));
+      chosen.push(createCollectionFilter({ keyDimText: text, ...fields }, named.data, context));
     }
     // Load the members at once, because only this answer says whether the collection excludes them.
     for (const filter of chosen) void add(filter, origin).picker.load();
@@ -126,7 +130,7 @@ export class CollectionPages {
    * Requests the server's identifier for a filter. Returns null if the server has none, and the filter is
    * then identified by its ids.
    */
-  async #askForIdentifier(of: object): Promise<Answer<unknown>> {
+  async #requestIdentifier(of: object): Promise<Answer<unknown>> {
     const { closed, features } = this.#dashboard;
     if (!features.hasFeature("supports-webapi-calculate-collection-identifier")) {
       return { ok: true, data: null };

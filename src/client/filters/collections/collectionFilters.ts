@@ -1,4 +1,4 @@
-import { Filter, type WholeChoice } from "../../widgets/Filter.ts";
+import { Filter, type WholeSelection } from "../../widgets/Filter.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import type { NodeFields } from "./tree/CollectionNode.ts";
 
@@ -9,36 +9,36 @@ export interface ChosenMembers {
   readonly dimId: number;
   /** The name of the key or dimension. */
   readonly title: string;
-  readonly passing: WholeChoice;
+  readonly passing: WholeSelection;
 }
 
 /** Creates a filter by members that are not saved as a collection. */
-export function filterOfMembers(
+export function createMemberFilter(
   chosen: ChosenMembers,
   identifier: unknown,
   context: FilterContext,
 ): Filter {
   const { keyId, dimId, title, passing } = chosen;
   const filter = new Filter({
-    ...describePlace(context),
+    ...groupFieldsOf(context),
     type: "tempCollection",
     keyId,
     dimId,
     identifier,
     name: title,
   });
-  return filter.selecting(passing);
+  return filter.withSelection(passing);
 }
 
 /** Creates a filter by a saved collection. */
-export function filterOfCollection(
+export function createCollectionFilter(
   node: NodeFields,
   identifier: unknown,
   context: FilterContext,
 ): Filter {
   const { keyId, dimId, text, keyDimText, isDynamic, filterTreeFilter } = node;
   return new Filter({
-    ...describePlace(context),
+    ...groupFieldsOf(context),
     type: "collection",
     collection: {
       id: node.engineId,
@@ -58,7 +58,7 @@ export function filterOfCollection(
   });
 }
 
-function describePlace({ dateSetupId, widget }: FilterContext): object {
+function groupFieldsOf({ dateSetupId, widget }: FilterContext): object {
   const group = dateSetupId === undefined ? (widget ? "widget" : "workspace") : "date";
   return { group, dateSetupId, isVisibleToAdvancedViewers: true };
 }

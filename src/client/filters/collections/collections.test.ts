@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
-import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { describeBreadcrumb } from "../../interaction/path/breadcrumb.ts";
 import type { FilterContext } from "../FilterPanel.ts";
@@ -11,22 +11,22 @@ import { CollectionMembers } from "./CollectionMembers.ts";
 import { NewCollection } from "./saving/NewCollection.ts";
 import { SaveCollection } from "./saving/SaveCollection.ts";
 import { deleteNode } from "./tree/changeNodes.ts";
-import type { TreeWalk } from "./tree/TreeWalk.ts";
+import type { TreeNavigation } from "./tree/TreeNavigation.ts";
 
 const PATH = "/Published/Samples/Own+Choices+of+Members";
 
 async function start(dataSet: number = DATA_SET.standard) {
   const started = await startClient({ dataSet });
   const { app, server } = started;
-  await app.dashboards.showDashboard(JSON.stringify({ path: PATH }), { alreadyOpened: true });
+  await app.dashboards.showDashboard(JSON.stringify({ path: PATH }), { addsHistoryEntry: true });
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   const openPanel = async (context: FilterContext = {}) => {
     current.interaction.openFilters(context);
-    const filters = current.interaction.cardOf(FilterPanel);
+    const filters = current.interaction.findOpenCard(FilterPanel);
     if (!filters) throw new Error("The panel did not open.");
     filters.showTab("collections");
-    await settle();
+    await waitForAnswers();
     const { browser } = filters.collections;
     const page = <Page extends PanelPage>(kind: new (...given: never[]) => Page): Page => {
       if (!(filters.panel.page instanceof kind)) throw new Error(`This is no ${kind.name}.`);
@@ -34,27 +34,27 @@ async function start(dataSet: number = DATA_SET.standard) {
     };
     /** Chooses stores for a new collection. */
     const choose = async (...names: string[]) => {
-      filters.collections.create();
-      await settle();
-      const { choose: open, walk } = page(NewCollection);
-      follow(walk, "Store");
-      open(find(walk, "Store"));
-      await settle();
+      filters.collections.openNewCollection();
+      await waitForAnswers();
+      const { openMembers: open, navigation } = page(NewCollection);
+      follow(navigation, "Store");
+      open(find(navigation, "Store"));
+      await waitForAnswers();
       const { picker } = page(CollectionMembers);
       for (const member of picker.list.members) if (names.includes(member.name)) picker.tap(member);
       return page(CollectionMembers);
     };
     const goTo = (...names: string[]) => {
-      browser.walk.begin();
-      for (const name of names) browser.open(find(browser.walk, name));
+      browser.navigation.goToTop();
+      for (const name of names) browser.open(find(browser.navigation, name));
     };
-    const select = (name: string) => browser.toggle(find(browser.walk, name));
+    const select = (name: string) => browser.toggle(find(browser.navigation, name));
     /** Opens the page of the first filter that uses a collection. */
     const openCollection = async () => {
       const choice = filters.choices.find(({ filter }) => filter.collection);
       if (!choice) throw new Error("No filter is a collection.");
       filters.open(choice);
-      await settle();
+      await waitForAnswers();
       return choice;
     };
     const pills = () =>
@@ -76,25 +76,25 @@ async function start(dataSet: number = DATA_SET.standard) {
   return { ...started, current, messages, openPanel, stores, paramsOf };
 }
 
-function find({ shown }: TreeWalk, name: string) {
-  const node = shown.children.find(({ text }) => text === name);
-  if (!node) throw new Error(`There is no ${name} in ${shown.text}.`);
+function find({ currentNode }: TreeNavigation, name: string) {
+  const node = currentNode.children.find(({ text }) => text === name);
+  if (!node) throw new Error(`There is no ${name} in ${currentNode.text}.`);
   return node;
 }
 
-function follow(walk: TreeWalk, ...names: string[]) {
+function follow(walk: TreeNavigation, ...names: string[]) {
   for (const name of names) walk.open(find(walk, name));
 }
 
-const textsIn = (walk: TreeWalk) => walk.shown.children.map(({ text }) => text);
+const textsIn = (walk: TreeNavigation) => walk.currentNode.children.map(({ text }) => text);
 const SHELF = ["Store", "Store", "Brindle & Rowe"];
 
 test("a collection waits among the filters under the name of its dimension where the server gives none", async () => {
   const { filters } = await (await start()).openPanel();
-  const { applySaved, tree } = filters.collections;
+  const { applyCollections, tree } = filters.collections;
   const saved = tree.root.descendants.find(({ text }) => text === "Ports");
   const { keyDimText, ...fields } = saved?.fields ?? {};
-  await applySaved([fields]);
+  await applyCollections([fields]);
   expect([keyDimText, filters.choices.at(-1)?.title]).toEqual(["Store", "Store"]);
 });
 
@@ -106,14 +106,14 @@ test("members are saved in a new folder, applied as a filter and found again", a
   // The page starts in the private category, where every user may save. Nothing can be saved above the
   // categories.
   expect([saving.title, saving.canSave]).toEqual(["/Private/", true]);
-  saving.walk.back();
+  saving.navigation.back();
   expect([saving.title, saving.canSave, saving.canAddFolder]).toEqual(["/", false, false]);
-  follow(saving.walk, "Brindle & Rowe");
+  follow(saving.navigation, "Brindle & Rowe");
   expect(await saving.addFolder("Belgium")).toBe(true);
-  follow(saving.walk, "Belgium");
+  follow(saving.navigation, "Belgium");
   expect(saving.title).toBe("/Brindle & Rowe/Belgium/");
   saving.setName("Flemish");
-  saving.applyAfterSaving(true);
+  saving.setAppliesAfterSaving(true);
   await saving.save();
   expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([
     "available",
@@ -126,21 +126,21 @@ test("members are saved in a new folder, applied as a filter and found again", a
   const again = await openPanel();
   expect(again.pills()).toContain("Flemish [Brindle & Rowe]");
   again.goTo(...SHELF, "Belgium");
-  expect(textsIn(again.browser.walk)).toEqual(["Flemish"]);
+  expect(textsIn(again.browser.navigation)).toEqual(["Flemish"]);
 });
 
 test("the back gesture leads up through the tree, and then out of the panel", async () => {
   const { openPanel } = await start();
   const { browser, filters, goTo, page } = await openPanel();
   goTo("Store");
-  filters.collections.create();
-  await settle();
-  const { walk } = page(NewCollection);
-  follow(walk, "Store");
+  filters.collections.openNewCollection();
+  await waitForAnswers();
+  const { navigation } = page(NewCollection);
+  follow(navigation, "Store");
   const seen: unknown[] = [];
   while (filters.panel.isOpen) {
-    seen.push([filters.panel.page.name, walk.path.length, browser.walk.path.length]);
-    await filters.panel.goBack();
+    seen.push([filters.panel.page.name, navigation.path.length, browser.navigation.path.length]);
+    await filters.panel.handleBackGesture();
   }
   const { name } = filters;
   expect(seen).toEqual([
@@ -157,10 +157,10 @@ test("the back gesture leads out of the folders for a new collection before it a
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
   await saving.addFolder("Belgium");
-  follow(saving.walk, "Belgium");
-  await filters.panel.goBack();
+  follow(saving.navigation, "Belgium");
+  await filters.panel.handleBackGesture();
   expect([saving.title, messages.box]).toEqual(["/Private/", undefined]);
-  void filters.panel.goBack();
+  void filters.panel.handleBackGesture();
   expect(messages.box).toBeDefined();
 });
 
@@ -176,7 +176,7 @@ test("Cancel takes a collection out of the list of filters, and leaves it where 
   const again = await openPanel();
   expect(again.pills()).not.toContain("Ports [Brindle & Rowe]");
   again.goTo(...SHELF);
-  expect(textsIn(again.browser.walk)).toContain("Ports");
+  expect(textsIn(again.browser.navigation)).toContain("Ports");
   expect(stores()).toEqual(all);
 });
 
@@ -185,16 +185,16 @@ test("a collection in the list of filters shows who is in it, and whether they a
   const all = stores();
   const { choose, page } = await openPanel();
   const members = await choose("Ghent", "Porto");
-  members.picker.exclude(true);
+  members.picker.setExcluded(true);
   await members.save();
   const filters = () => {
-    const panel = current.interaction.cardOf(FilterPanel);
+    const panel = current.interaction.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel is closed.");
     return panel;
   };
   const saving = page(SaveCollection);
   saving.setName("Far Away");
-  saving.applyAfterSaving(true);
+  saving.setAppliesAfterSaving(true);
   await saving.save();
   const find = () => {
     const found = filters().choices.find(({ filter }) => filter.collection);
@@ -211,7 +211,7 @@ test("a collection in the list of filters shows who is in it, and whether they a
 
   await openPanel();
   filters().open(find());
-  await settle();
+  await waitForAnswers();
   const { isChanged, isExcluded, pills, picker } = find();
   expect(picker.selection.members.map(({ name }) => name).sort()).toEqual(["Ghent", "Porto"]);
   expect([picker.title, pills, isExcluded, isChanged]).toEqual([
@@ -228,22 +228,22 @@ test("a new collection begins with the members that are left out as such", async
   const choice = panel.filters.choices.find(({ title }) => title === "Store");
   if (!choice) throw new Error("There is no filter for stores.");
   panel.filters.open(choice);
-  await settle();
+  await waitForAnswers();
   for (const member of choice.picker.list.members) {
     if (member.name === "Ghent") choice.picker.tap(member);
   }
-  choice.picker.exclude(true);
+  choice.picker.setExcluded(true);
   await panel.filters.panel.apply();
   const shown = stores();
-  const { picker, filter } = await (await openPanel()).choose();
+  const { picker, applyAsFilter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
   // The user's choice stays when the list is loaded again.
-  picker.exclude(false);
+  picker.setExcluded(false);
   await picker.retry();
   expect(picker.isExcluded).toBe(false);
-  picker.exclude(true);
-  await filter();
-  expect([stores(), current.interaction.cardOf(FilterPanel)]).toEqual([shown, undefined]);
+  picker.setExcluded(true);
+  await applyAsFilter();
+  expect([stores(), current.interaction.findOpenCard(FilterPanel)]).toEqual([shown, undefined]);
 });
 
 test("the members for a new collection are asked for by no more than what they are of", async () => {
@@ -257,10 +257,10 @@ test("the members for a new collection are asked for by no more than what they a
 test("what a new collection can be of is listed as it was asked for last", async () => {
   const { openPanel, server } = await start();
   const { filters, page } = await openPanel();
-  filters.collections.create();
-  await settle();
+  filters.collections.openNewCollection();
+  await waitForAnswers();
   const listing = page(NewCollection);
-  const listed = () => [listing.showsAll, textsIn(listing.walk)];
+  const listed = () => [listing.showsAll, textsIn(listing.navigation)];
   const before = listed();
   expect(before).toEqual([false, ["Store", "Product"]]);
   const changeMind = () => Promise.all([listing.showAll(true), listing.showAll(false)]);
@@ -271,16 +271,16 @@ test("what a new collection can be of is listed as it was asked for last", async
   await changeMind();
   expect(listed()).toEqual(before);
   await listing.showAll(true);
-  expect(textsIn(listing.walk)).not.toEqual(before[1]);
+  expect(textsIn(listing.navigation)).not.toEqual(before[1]);
 });
 
 test("members without a name filter at once, beside the filter of the same dimension", async () => {
   const { openPanel, stores } = await start();
-  await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).filter();
+  await (await (await openPanel()).choose("Ghent", "Antwerp", "Porto")).applyAsFilter();
   expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
   const excluding = await (await openPanel()).choose("Ghent");
-  excluding.picker.exclude(true);
-  await excluding.filter();
+  excluding.picker.setExcluded(true);
+  await excluding.applyAsFilter();
   expect(stores()).toEqual(["Antwerp", "Porto"]);
   expect((await openPanel()).pills()).toEqual(expect.arrayContaining(["Antwerp", "Porto"]));
 });
@@ -288,37 +288,37 @@ test("members without a name filter at once, beside the filter of the same dimen
 test("members of what no widget is about can be saved, also once they filter", async () => {
   const { openPanel } = await start();
   const { filters, page } = await openPanel();
-  filters.collections.create();
-  await settle();
-  const { choose, showAll, walk } = page(NewCollection);
+  filters.collections.openNewCollection();
+  await waitForAnswers();
+  const { openMembers, showAll, navigation } = page(NewCollection);
   await showAll(true);
-  follow(walk, "Product");
-  choose(find(walk, "Department"));
-  await settle();
-  const { filter, picker } = page(CollectionMembers);
+  follow(navigation, "Product");
+  openMembers(find(navigation, "Department"));
+  await waitForAnswers();
+  const { applyAsFilter, picker } = page(CollectionMembers);
   const [member] = picker.list.members;
   if (member) picker.tap(member);
-  await filter();
+  await applyAsFilter();
 
   const again = await openPanel();
   const added = again.filters.choices.find(({ plainTitle }) => plainTitle === "Department");
   if (!added) throw new Error("Nothing filters by departments.");
-  await again.filters.collections.saveFilter(added);
+  await again.filters.collections.saveAsCollection(added);
   const { canSave, title } = again.page(SaveCollection);
   expect([canSave, title]).toEqual([true, "/Private/"]);
 });
 
 test("two choices of stores are still told apart after a reload", async () => {
   const { app, openPanel, stores } = await start();
-  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
-  await (await (await openPanel()).choose("Antwerp", "Porto")).filter();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
+  await (await (await openPanel()).choose("Antwerp", "Porto")).applyAsFilter();
   expect(stores()).toEqual(["Antwerp"]);
   await app.dashboards.showDashboard(JSON.stringify({ path: PATH }));
   app.dashboards.current?.interaction.openFilters();
-  const filters = app.dashboards.current?.interaction.cardOf(FilterPanel);
+  const filters = app.dashboards.current?.interaction.findOpenCard(FilterPanel);
   const choices = filters?.choices.filter(({ filter }) => filter.type === "tempCollection") ?? [];
   for (const choice of choices) choice.open();
-  await settle();
+  await waitForAnswers();
   expect(choices.map(({ pills }) => pills)).toEqual([
     ["Antwerp", "Ghent"],
     ["Antwerp", "Porto"],
@@ -329,35 +329,35 @@ test("members take the place of others that the server knows by the same name", 
   const { openPanel, server, stores } = await start();
   const body = JSON.stringify("collection_1_null_null");
   server.fail("api/filters/data-index", { status: 200, body, times: 3 });
-  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
   const { choose, pills } = await openPanel();
   const others = await choose("Porto");
   server.fail("dashboard/update", { status: 500 });
-  await others.filter();
+  await others.applyAsFilter();
   expect([stores(), pills()]).toEqual([
     ["Antwerp", "Ghent"],
     expect.arrayContaining(["Antwerp", "Ghent"]),
   ]);
-  await others.filter();
+  await others.applyAsFilter();
   expect(stores()).toEqual(["Porto"]);
 });
 
 test("members that filter already can be saved, and the collection takes their place", async () => {
   const { openPanel, stores } = await start();
-  await (await (await openPanel()).choose("Ghent", "Antwerp")).filter();
+  await (await (await openPanel()).choose("Ghent", "Antwerp")).applyAsFilter();
   const { filters, page, pills } = await openPanel();
   const origin = filters.choices.find(({ filter }) => filter.type === "tempCollection");
   if (!origin) throw new Error("The filter is not listed.");
   const place = filters.choices.indexOf(origin);
   filters.open(origin);
-  await settle();
+  await waitForAnswers();
   for (const member of origin.picker.list.members) {
     if (member.name === "Porto") origin.picker.tap(member);
   }
-  await filters.collections.saveFilter(origin);
+  await filters.collections.saveAsCollection(origin);
   const saving = page(SaveCollection);
   saving.setName("Mine");
-  saving.applyAfterSaving(true);
+  saving.setAppliesAfterSaving(true);
   await saving.save();
   expect(filters.choices[place]?.pills).toEqual(["Mine"]);
   await filters.panel.apply();
@@ -373,7 +373,7 @@ test("a collection that is a filter can be saved under another name, with its me
   await first.browser.apply();
   await first.filters.panel.apply();
   const { filters, openCollection, page } = await openPanel();
-  await filters.collections.saveFilter(await openCollection());
+  await filters.collections.saveAsCollection(await openCollection());
   page(SaveCollection).setName("Harbours");
   await page(SaveCollection).save();
   const names = paramsOf("addCollection")[0].selections.map(
@@ -404,7 +404,7 @@ test.each([
     expect(stores()).toEqual(isExcluded ? others : members);
     for (const isTurned of [!isExcluded, isExcluded]) {
       const again = await openPanel();
-      (await again.openCollection()).picker.exclude(isTurned);
+      (await again.openCollection()).picker.setExcluded(isTurned);
       await again.filters.panel.apply();
       expect(stores()).toEqual(isTurned ? others : members);
     }
@@ -417,15 +417,15 @@ test("a collection that leaves its members out says so before it is applied, and
   goTo("Store", "Store", "Head Office", "Comparable");
   select("Not Rebuilt");
   await browser.apply();
-  await settle();
+  await waitForAnswers();
   const choice = filters.choices.find(({ filter }) => filter.collection);
   // The server knows that this collection excludes its members, so the client doesn't send it.
   expect([choice?.isExcluded, filters.edited.at(-1)?.isExcluded]).toEqual([true, false]);
-  await filters.collections.saveFilter(await openCollection());
+  await filters.collections.saveAsCollection(await openCollection());
   page(SaveCollection).setName("Rebuilt");
   await page(SaveCollection).save();
   expect(paramsOf("addCollection")).toMatchObject([{ isExclude: true }]);
-  choice?.picker.exclude(false);
+  choice?.picker.setExcluded(false);
   expect((await openCollection()).isExcluded).toBe(false);
 });
 
@@ -443,7 +443,7 @@ test.each([
     await browser.apply();
     const { picker } = await openCollection();
     const members = picker.selection.members.map(({ name }) => name).sort();
-    picker.exclude(false);
+    picker.setExcluded(false);
     if (isRefused) {
       server.forgetRequests();
       server.delay("dashboard/update", 50, 1);
@@ -470,15 +470,15 @@ test("a collection that is saved turned is applied so, also in its own place", a
   for (const name of ["Ports", "Harbours"]) {
     const { filters, openCollection, page } = await openPanel();
     const choice = await openCollection();
-    choice.picker.exclude(true);
-    await filters.collections.saveFilter(choice);
+    choice.picker.setExcluded(true);
+    await filters.collections.saveAsCollection(choice);
     const saving = page(SaveCollection);
-    saving.walk.back();
-    follow(saving.walk, "Brindle & Rowe");
+    saving.navigation.back();
+    follow(saving.navigation, "Brindle & Rowe");
     saving.setName(name);
-    saving.applyAfterSaving(true);
+    saving.setAppliesAfterSaving(true);
     const saved = saving.save();
-    await settle();
+    await waitForAnswers();
     messages.closeBox("yes");
     await saved;
     await filters.panel.apply();
@@ -492,7 +492,7 @@ test("a saved dashboard is filtered by all but a collection, as it was when it w
   goTo(...SHELF);
   select("Ports");
   await browser.apply();
-  (await openCollection()).picker.exclude(true);
+  (await openCollection()).picker.setExcluded(true);
   await filters.panel.apply();
   const { filterSummary } = current;
   app.catalogue.saveAs(current);
@@ -501,7 +501,7 @@ test("a saved dashboard is filtered by all but a collection, as it was when it w
   await saving?.online.open("/Private/");
   saving?.setText("Inland");
   await saving?.save();
-  await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { alreadyOpened: true });
+  await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { addsHistoryEntry: true });
   expect(app.dashboards.current).toMatchObject({ title: "Inland", filterSummary });
 });
 
@@ -510,7 +510,7 @@ test("a new collection stays locked once the server has a name of its own for it
   const { choose, filters, openCollection, page } = await openPanel();
   await (await choose("Ghent")).save();
   page(SaveCollection).setName("Mine");
-  page(SaveCollection).applyAfterSaving(true);
+  page(SaveCollection).setAppliesAfterSaving(true);
   await page(SaveCollection).save();
   await filters.locks?.toggle((await openCollection()).filter);
   await filters.panel.apply();
@@ -518,7 +518,7 @@ test("a new collection stays locked once the server has a name of its own for it
   const again = await openPanel();
   const { filter, picker } = await again.openCollection();
   expect(again.filters.locks?.isLocked(filter)).toBe(true);
-  picker.exclude(true);
+  picker.setExcluded(true);
   await again.filters.panel.apply();
   const { global } = app.filters;
   expect(global.rows).toMatchObject([{ collectionName: "Mine", isExcluded: true }]);
@@ -536,7 +536,7 @@ test("a collection that is locked at once leaves its members out of all dashboar
   await filters.locks?.toggle((await openCollection()).filter);
   await filters.panel.apply();
   app.user.showGlobalFilterPrompt = false;
-  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Sales+Overview", { addsHistoryEntry: true });
   const { filterSummary, title } = app.dashboards.current ?? {};
   expect([title, filterSummary]).toEqual([
     "Sales Overview",
@@ -553,11 +553,11 @@ test("a collection shows its new members once others were saved in their place",
   const { picker } = await openCollection();
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
-  saving.walk.back();
-  follow(saving.walk, "Brindle & Rowe");
+  saving.navigation.back();
+  follow(saving.navigation, "Brindle & Rowe");
   saving.setName("Ports");
   const saved = saving.save();
-  await settle();
+  await waitForAnswers();
   messages.closeBox("yes");
   await saved;
   await openCollection();
@@ -572,11 +572,11 @@ test.each([
   const { choose, filters, page } = await openPanel();
   const members = await choose("Ghent");
   server.fail(operation, { status: 500, body: { errorMessage: "Out of order" } });
-  await members.filter();
+  await members.applyAsFilter();
   expect(messages.box?.message).toBe("Out of order");
   expect(page(CollectionMembers).picker.selection.members).toHaveLength(1);
   expect(filters.isChanged).toBe(false);
-  await members.filter();
+  await members.applyAsFilter();
   expect(stores()).toEqual(["Ghent"]);
 });
 
@@ -601,11 +601,11 @@ test("a collection is listed once however often it is applied, and keeps its own
   ]);
 
   again.goTo(...SHELF);
-  again.browser.rename(find(again.browser.walk, "Ports"));
+  again.browser.rename(find(again.browser.navigation, "Ports"));
   const { prompt } = again.browser;
   prompt?.setText("Capital Cities");
   const renamed = prompt?.submit();
-  await settle();
+  await waitForAnswers();
   messages.closeBox("yes");
   await renamed;
   expect(paramsOf("renamecollection")).toMatchObject([
@@ -614,9 +614,9 @@ test("a collection is listed once however often it is applied, and keeps its own
   ]);
   expect(prompt?.panel.isOpen).toBe(false);
   const left = ["Under Review", "Capital Cities"];
-  expect(textsIn(again.browser.walk)).toEqual(left);
+  expect(textsIn(again.browser.navigation)).toEqual(left);
   await again.browser.refresh();
-  expect(textsIn(again.browser.walk)).toEqual(left);
+  expect(textsIn(again.browser.navigation)).toEqual(left);
 });
 
 test.each([
@@ -632,17 +632,17 @@ test.each([
   const category = { ...ids, type: "category", text: "Shared", children: folders };
   server.fail("collections/retrieveCollectionTree", { status: 200, body: { keys: [category] } });
   await browser.refresh();
-  follow(browser.walk, "Shared");
-  browser.rename(find(browser.walk, "Yeer"));
+  follow(browser.navigation, "Shared");
+  browser.rename(find(browser.navigation, "Yeer"));
   for (const body of answers) server.fail("collections/renamefolder", { status: 200, body });
   browser.prompt?.setText("Year");
   const renamed = browser.prompt?.submit();
-  await settle();
+  await waitForAnswers();
   messages.closeBox("yes");
   await renamed;
-  expect(textsIn(browser.walk)).toEqual(["Year", "Others"]);
-  follow(browser.walk, "Others");
-  expect(textsIn(browser.walk)).toEqual(left);
+  expect(textsIn(browser.navigation)).toEqual(["Year", "Others"]);
+  follow(browser.navigation, "Others");
+  expect(textsIn(browser.navigation)).toEqual(left);
 });
 
 test.each([
@@ -656,7 +656,7 @@ test.each([
   expect([messages.box?.message, paramsOf("addfolder")]).toEqual([message, []]);
   messages.closeBox();
   goTo(...SHELF);
-  browser.rename(find(browser.walk, "Under Review"));
+  browser.rename(find(browser.navigation, "Under Review"));
   browser.prompt?.setText(name);
   await browser.prompt?.submit();
   expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([message, true]);
@@ -671,11 +671,11 @@ test.each([
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
   server.fail("collections/renamefolder", refusal);
-  browser.rename(find(browser.walk, "Under Review"));
+  browser.rename(find(browser.navigation, "Under Review"));
   browser.prompt?.setText("Reviewed");
   await browser.prompt?.submit();
   expect([messages.box?.message, browser.prompt?.panel.isOpen]).toEqual([refusal.told, true]);
-  expect(textsIn(browser.walk)).toContain("Under Review");
+  expect(textsIn(browser.navigation)).toContain("Under Review");
 });
 
 test("a folder is deleted only if the user is sure", async () => {
@@ -683,11 +683,11 @@ test("a folder is deleted only if the user is sure", async () => {
   const { browser, goTo } = await openPanel();
   goTo(...SHELF);
   for (const answer of ["no", "yes"]) {
-    const removed = browser.remove(find(browser.walk, "Under Review"));
+    const removed = browser.remove(find(browser.navigation, "Under Review"));
     messages.closeBox(answer);
     await removed;
     await browser.refresh();
-    expect(textsIn(browser.walk).includes("Under Review")).toBe(answer === "no");
+    expect(textsIn(browser.navigation).includes("Under Review")).toBe(answer === "no");
   }
   expect(messages.box).toBeUndefined();
 });
@@ -698,10 +698,10 @@ test("a folder whose deletion was not told goes with the next one", async () => 
   goTo(...SHELF);
   server.fail("collections/deletefolder", { status: 504, body: "<html>", isDone: true });
   for (const isThere of [true, false]) {
-    const removed = browser.remove(find(browser.walk, "Under Review"));
+    const removed = browser.remove(find(browser.navigation, "Under Review"));
     messages.closeBox("yes");
     await removed;
-    expect(textsIn(browser.walk).includes("Under Review")).toBe(isThere);
+    expect(textsIn(browser.navigation).includes("Under Review")).toBe(isThere);
   }
   expect(messages.box?.message).toBe("This no longer exists.");
 });
@@ -711,13 +711,17 @@ test("who stops waiting for the end of a collection still sees it go", async () 
   const { browser, filters, goTo } = await openPanel();
   goTo(...SHELF);
   server.delay("collections", 50, 1);
-  const deleting = deleteNode(app, filters.collections.tree, find(browser.walk, "Capital Cities"));
+  const deleting = deleteNode(
+    app,
+    filters.collections.tree,
+    find(browser.navigation, "Capital Cities"),
+  );
   app.messages.closeBox("yes");
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
   await deleting;
-  expect(textsIn(browser.walk)).toEqual(["Under Review", "Ports"]);
+  expect(textsIn(browser.navigation)).toEqual(["Under Review", "Ports"]);
 });
 
 test("a second tap on a collection takes it out of the choice, and no other", async () => {
@@ -742,13 +746,13 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   const { browser, choose, filters, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
-  saving.walk.back();
-  follow(saving.walk, "Brindle & Rowe", "Under Review");
+  saving.navigation.back();
+  follow(saving.navigation, "Brindle & Rowe", "Under Review");
   // Phones add a space after a word that they suggest.
   saving.setName("Ports ");
   for (const answer of ["no", "yes"]) {
     const saved = saving.save();
-    await settle();
+    await waitForAnswers();
     messages.closeBox(answer);
     await saved;
     expect(filters.panel.page === filters).toBe(answer === "yes");
@@ -757,9 +761,9 @@ test("a name that is taken is replaced only if the user wants it", async () => {
   expect(first).toMatchObject({ collectionId: null, isReplace: false });
   expect(last).toMatchObject({ collectionId: expect.any(Number), isReplace: true });
   goTo(...SHELF);
-  expect(textsIn(browser.walk)).toEqual(["Under Review", "Capital Cities"]);
+  expect(textsIn(browser.navigation)).toEqual(["Under Review", "Capital Cities"]);
   goTo(...SHELF, "Under Review");
-  expect(textsIn(browser.walk)).toContain("Ports");
+  expect(textsIn(browser.navigation)).toContain("Ports");
 });
 
 test("a collection can have another name as soon as it is saved in a folder", async () => {
@@ -767,15 +771,15 @@ test("a collection can have another name as soon as it is saved in a folder", as
   const { browser, choose, goTo, page } = await openPanel();
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
-  saving.walk.back();
-  follow(saving.walk, "Brindle & Rowe", "Under Review");
+  saving.navigation.back();
+  follow(saving.navigation, "Brindle & Rowe", "Under Review");
   saving.setName("Flemish");
   await saving.save();
   goTo(...SHELF, "Under Review");
-  browser.rename(find(browser.walk, "Flemish"));
+  browser.rename(find(browser.navigation, "Flemish"));
   browser.prompt?.setText("Belgian");
   await browser.prompt?.submit();
-  expect([messages.box, textsIn(browser.walk).at(-1)]).toEqual([undefined, "Belgian"]);
+  expect([messages.box, textsIn(browser.navigation).at(-1)]).toEqual([undefined, "Belgian"]);
 });
 
 test("a folder that somebody else has made is there as soon as its name is refused", async () => {
@@ -783,12 +787,12 @@ test("a folder that somebody else has made is there as soon as its name is refus
   const { choose, filters, page } = await openPanel();
   await (await choose("Ghent")).save();
   const saving = page(SaveCollection);
-  const { categoryId, dimId, keyId } = saving.walk.shown.fields;
+  const { categoryId, dimId, keyId } = saving.navigation.currentNode.fields;
   const place = { keyDimension: { keyId, dimId }, categoryId, parentFolderId: 0 };
   await filters.collections.tree.ask("addfolder", { folderName: "Trips", ...place });
   expect(await saving.addFolder("Trips")).toBe(false);
   expect(messages.box?.message).toContain("already");
-  expect([saving.title, textsIn(saving.walk)]).toEqual(["/Private/", ["Trips"]]);
+  expect([saving.title, textsIn(saving.navigation)]).toEqual(["/Private/", ["Trips"]]);
 });
 
 test("a name that was typed outlives a lost session", async () => {
@@ -823,10 +827,10 @@ test("after a night, collections are listed, and members filter, as ever", async
   const { messages, openPanel, server, stores } = await start();
   server.expireSessions();
   const { browser, choose } = await openPanel();
-  await expect.poll(() => textsIn(browser.walk)).toEqual(["Store", "Product"]);
+  await expect.poll(() => textsIn(browser.navigation)).toEqual(["Store", "Product"]);
   const members = await choose("Ghent");
   server.expireSessions();
-  await members.filter();
+  await members.applyAsFilter();
   expect(stores()).toEqual(["Ghent"]);
   expect(messages.box).toBeUndefined();
 });
@@ -834,7 +838,8 @@ test("after a night, collections are listed, and members filter, as ever", async
 test("what belongs to others can be used, but not changed", async () => {
   const { openPanel } = await start();
   const { browser, filters, goTo } = await openPanel();
-  const rightsOf = (name: string) => filters.collections.tree.rightsOf(find(browser.walk, name));
+  const rightsOf = (name: string) =>
+    filters.collections.tree.rightsOf(find(browser.navigation, name));
   goTo("Store", "Store");
   expect(rightsOf("Head Office").canAddFolder).toBe(false);
   expect(rightsOf("Private").canAddFolder).toBe(true);
@@ -853,7 +858,7 @@ test("a tree that does not come says why, and can be asked for again", async () 
   expect(filters.collections.tree.failure).toBe("Not now.");
   await browser.refresh();
   expect(filters.collections.tree.failure).toBeUndefined();
-  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
+  expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
 test("a tree that can't be loaded anew stays as it was", async () => {
@@ -863,7 +868,7 @@ test("a tree that can't be loaded anew stays as it was", async () => {
   await browser.refresh();
   await browser.showAll(true);
   expect([browser.showsAll, filters.collections.tree.failure]).toEqual([false, undefined]);
-  expect(textsIn(browser.walk)).toEqual(["Store", "Product"]);
+  expect(textsIn(browser.navigation)).toEqual(["Store", "Product"]);
 });
 
 test("the search lists collections alone, the first 500 in the order of the tree", async () => {
@@ -871,11 +876,11 @@ test("the search lists collections alone, the first 500 in the order of the tree
   const { browser, filters } = await openPanel();
   const search = (text: string) => {
     browser.header.events.fireEvent("searchentered", browser.header, text);
-    return browser.hits?.map((hit) => hit.text);
+    return browser.searchResults?.map((hit) => hit.text);
   };
   expect(search("SPRING")).toEqual(["In Spring", "Spring & Garden"]);
-  await filters.panel.goBack();
-  expect([filters.panel.isOpen, browser.hits]).toEqual([true, undefined]);
+  await filters.panel.handleBackGesture();
+  expect([filters.panel.isOpen, browser.searchResults]).toEqual([true, undefined]);
   expect(search("under")).toEqual([]);
   const many = Array.from({ length: 600 }, (_, index) => ({
     type: "collection",
@@ -891,10 +896,10 @@ test("a search goes on in all that is listed later: of all members, or saved by 
   const { openPanel, server } = await start();
   const { browser } = await openPanel();
   const { header } = browser;
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   header.searchText = "coast";
-  header.onEnableSearch();
-  const found = () => [header.title, browser.hits?.map((hit) => hit.text)];
+  header.openOrSubmitSearch();
+  const found = () => [header.title, browser.searchResults?.map((hit) => hit.text)];
   expect(found()).toEqual(["Search: coast", []]);
   for (const [text, list] of [
     ["South Coast", () => browser.showAll(true)],

@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import type { FilterPanel } from "../FilterPanel.ts";
-import { readChoices } from "../selectionSet.ts";
+import { readDateAndPrices } from "../selectionSet.ts";
 import type { GlobalFilters } from "./GlobalFilters.ts";
 
 /** The padlocks in the filter panel. A locked filter applies to all dashboards. */
@@ -19,8 +19,8 @@ export class FilterLocks {
     return this.#panel.edited.some(this.isLocked);
   }
 
-  canLock({ isOfMembers, type }: Filter): boolean {
-    return isOfMembers || type === "collection";
+  canLock({ isMemberFilter, type }: Filter): boolean {
+    return isMemberFilter || type === "collection";
   }
 
   isLocked(filter: Filter): boolean {
@@ -29,18 +29,18 @@ export class FilterLocks {
 
   /** Locks the filter with the user's changes in the panel, even if they are not applied yet. */
   toggle(filter: Filter): Promise<void> {
-    return this.#lock(!this.isLocked(filter), (each) => each.isSameAs(filter));
+    return this.#setLocked(!this.isLocked(filter), (each) => each.isSameAs(filter));
   }
 
   /** Unlocks all filters if any is locked. Otherwise, locks all of them. */
   toggleAll(): Promise<void> {
-    return this.#lock(!this.isAnyLocked, undefined, readChoices(this.#panel.edited));
+    return this.#setLocked(!this.isAnyLocked, undefined, readDateAndPrices(this.#panel.edited));
   }
 
-  async #lock(
+  async #setLocked(
     isLocked: boolean,
     isMeant: (filter: Filter) => boolean = () => true,
-    choices?: ReturnType<typeof readChoices>,
+    choices?: ReturnType<typeof readDateAndPrices>,
   ): Promise<void> {
     const { edited, findWhole } = this.#panel;
     if (!isLocked) return this.#global.unlock(edited.filter(isMeant), choices);

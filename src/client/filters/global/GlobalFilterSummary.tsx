@@ -8,7 +8,7 @@ import "../../../shared/ui/choices/pills.css";
 import "./global-filters.css";
 
 const PILLS_IN_LINE = 5;
-const MOST_PILLS = 10;
+const MAX_PILLS = 10;
 
 /** Lists the locked filters on the home page. Draws nothing if there are none. */
 export const GlobalFilterSummary = observer(function GlobalFilterSummary(props: {
@@ -61,7 +61,7 @@ function Row({ row }: { row: GlobalFilterRow }) {
 
 function MemberPills({ members }: { members: readonly FilterMember[] }) {
   const texts = useTexts();
-  const shown = members.slice(0, MOST_PILLS);
+  const shown = members.slice(0, MAX_PILLS);
   const lines = [shown.slice(0, PILLS_IN_LINE), shown.slice(PILLS_IN_LINE)];
   const more = members.length - shown.length;
   if (members.length === 0) {

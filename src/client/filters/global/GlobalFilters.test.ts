@@ -3,12 +3,12 @@ import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { Features } from "../../connection/Features.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { Filter, isWhole } from "../../widgets/Filter.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { EMPTY_SET, readSelectionSet, toSelectionSet } from "../selectionSet.ts";
-import { globalFields } from "./GlobalFilters.ts";
-import { describeSet, readFilterNames } from "./summary.ts";
+import { globalFilterFields } from "./GlobalFilters.ts";
+import { readFilterNames, toGlobalFilterRows } from "./summary.ts";
 
 const OVERVIEW = "&dashboard=Sales+Overview";
 const OTHER = "&dashboard=Store+Manager's+Day";
@@ -25,8 +25,8 @@ async function start(server?: SampleServer) {
    * answer.
    */
   const open = async (reference: string, answer?: string) => {
-    const opening = app.dashboards.showDashboard(reference, { alreadyOpened: true });
-    await settle();
+    const opening = app.dashboards.showDashboard(reference, { addsHistoryEntry: true });
+    await waitForAnswers();
     const question = messages.box?.message;
     if (question) messages.closeBox(answer);
     await opening;
@@ -35,7 +35,7 @@ async function start(server?: SampleServer) {
   const openPanel = () => {
     const interaction = app.dashboards.current?.interaction;
     interaction?.openFilters();
-    const panel = interaction?.cardOf(FilterPanel);
+    const panel = interaction?.findOpenCard(FilterPanel);
     if (!panel?.locks) throw new Error("There is nothing to lock.");
     const find = (name: string) => {
       const choice = panel.choices.find(({ title }) => title === name);
@@ -108,8 +108,8 @@ test("who comes back from another device has the filters that were locked there,
   app.user.showGlobalFilterPrompt = false;
   await startLocked(server);
   server.delay("home/globalFilters", 100);
-  device.life.fireEvent("pause");
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("pause");
+  device.lifecycle.fireEvent("resume");
   expect((await open(OTHER)).summary).toBe("Region: Benelux");
 });
 
@@ -126,8 +126,8 @@ test("a question that is dismissed, or left by a way to another page, opens noth
   const { current } = app.dashboards;
   await open(OTHER, undefined);
   expect(app.dashboards.current).toBe(current);
-  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
-  await settle();
+  const opening = app.dashboards.showDashboard(OTHER, { addsHistoryEntry: true });
+  await waitForAnswers();
   app.routes.go("settings");
   await opening;
   expect([messages.box, app.pages.tab]).toEqual([undefined, "settingsTab"]);
@@ -136,15 +136,15 @@ test("a question that is dismissed, or left by a way to another page, opens noth
 test("back takes a tapped dashboard back with its question, and an address as well", async () => {
   const { app, messages } = await startLocked();
   app.routes.go("home");
-  const opening = app.dashboards.showDashboard(OTHER, { alreadyOpened: true });
-  await settle();
+  const opening = app.dashboards.showDashboard(OTHER, { addsHistoryEntry: true });
+  await waitForAnswers();
   app.device.page.back();
   await opening;
   expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
   app.routes.go(ROUTE);
-  await settle();
+  await waitForAnswers();
   app.device.page.back();
-  await settle();
+  await waitForAnswers();
   expect([messages.box, app.pages.shown, app.routes.route]).toEqual([undefined, "homeTab", "home"]);
 });
 
@@ -152,31 +152,31 @@ test("an address whose dashboard was not wanted after all is left, and can be tr
   const { app, messages } = await startLocked();
   app.routes.go("settings");
   app.routes.go(ROUTE);
-  await settle();
+  await waitForAnswers();
   messages.closeBox();
-  await settle();
+  await waitForAnswers();
   expect([app.pages.shown, app.routes.route]).toEqual(["settingsTab", "settings"]);
   app.routes.go(ROUTE);
-  await settle();
+  await waitForAnswers();
   messages.closeBox("yes");
   await expect.poll(() => app.dashboards.current?.filterSummary).toBe("Region: Benelux");
 });
 
 test("a link that began the client leads to the first page if its dashboard is not wanted", async () => {
   const before = await startLocked();
-  before.app.session.leave();
+  before.app.session.endVisit();
   const { app, messages } = await start(before.server);
   app.routes.redirect(ROUTE);
-  await settle();
+  await waitForAnswers();
   expect(messages.box?.message).toContain("global filters");
   messages.closeBox();
-  await settle();
+  await waitForAnswers();
   expect([app.pages.shown, app.routes.route]).toEqual(["homeTab", "home"]);
 });
 
 test("a session that was lost meanwhile is renewed before the question", async () => {
   const { app, server } = await startLocked();
-  app.session.leave();
+  app.session.endVisit();
   const other = await start(server);
   server.expireSessions();
   other.app.routes.go(ROUTE);
@@ -188,7 +188,7 @@ test("a session that was lost meanwhile is renewed before the question", async (
 test("if the session is lost as the user answers, the answer still counts", async () => {
   const { app, messages, server } = await startLocked();
   app.routes.go(ROUTE);
-  await settle();
+  await waitForAnswers();
   const { current } = app.dashboards;
   server.expireSessions();
   messages.closeBox("no");
@@ -200,11 +200,11 @@ test("if the session is lost as the user answers, the answer still counts", asyn
 
 test("dashboards open with what is locked, also while nobody can tell what that is", async () => {
   const before = await startLocked();
-  before.app.session.leave();
+  before.app.session.endVisit();
   const { server } = before;
   server.fail("home/globalFilters", { status: 500, times: 3 });
   const { app, kept, lock, messages, open } = await start(server);
-  await settle();
+  await waitForAnswers();
   expect(await open(OVERVIEW)).toEqual({ question: undefined, summary: "Region: Benelux" });
   // The client doesn't know which filters are already locked, so it must not replace them.
   await lock("Store");
@@ -248,8 +248,8 @@ test("locked dates and prices outlive a dashboard that offers none", async () =>
   const region = app.dashboards.current?.filters.filter(({ title }) => title === "Region") ?? [];
   const choices = { date: "Last Month", equiv: "2024" };
   await global.lock(region.filter(isWhole), choices);
-  const changed = region.map((filter) => filter.choosing([{ name: "Benelux", value: "R-2" }]));
-  expect(await global.follow(region, changed)).toMatchObject(choices);
+  const changed = region.map((filter) => filter.withMembers([{ name: "Benelux", value: "R-2" }]));
+  expect(await global.lockedAfterChange(region, changed)).toMatchObject(choices);
 });
 
 test("dates go along with a locked filter only as their user chooses them, be they the first on offer", async () => {
@@ -258,10 +258,10 @@ test("dates go along with a locked filter only as their user chooses them, be th
   const march = new Filter({ type: "dateWidget", members: [{ name: "March", value: "3" }] });
   if (!region) throw new Error("There is no filter.");
   const before = [region, march];
-  const others = region.choosing([{ name: "Ireland", value: "R-3" }]);
-  expect((await global.follow(before, [others, march]))?.date).toBe("");
-  const february = march.choosing([{ name: "February", value: "2" }]);
-  expect((await global.follow(before, [others, february]))?.date).toBe("2");
+  const others = region.withMembers([{ name: "Ireland", value: "R-3" }]);
+  expect((await global.lockedAfterChange(before, [others, march]))?.date).toBe("");
+  const february = march.withMembers([{ name: "February", value: "2" }]);
+  expect((await global.lockedAfterChange(before, [others, february]))?.date).toBe("2");
 });
 
 test("dates that nobody has chosen are not locked along", async () => {
@@ -285,7 +285,7 @@ test("what another device has locked meanwhile stays, also if none was in use he
 
   await other.lock("Card");
   const { find, panel } = openPanel();
-  await settle();
+  await waitForAnswers();
   find("Store").picker.tap({ hostCode: "S-001", name: "?" });
   await panel.apply();
   expect(Object.keys(await kept()).sort()).toEqual(["1 -1", "1 1", "2 1", "3 2"]);
@@ -308,7 +308,7 @@ test.each<[string, (server: SampleServer) => void, string[]]>([
     await other.lock("Store");
     hinder(server);
     const { find, panel } = openPanel();
-    await settle();
+    await waitForAnswers();
     find("Region").clear();
     find("Region").picker.tap({ hostCode: "R-1", name: "Ireland" });
     await panel.apply();
@@ -356,8 +356,8 @@ test("a collection of members is locked, and kept in a set, by its name alone", 
   const ports = new Filter({ type: "collection", group: "workspace", keyId: 1, collection });
   ports.identifier = "collection_1_null_2";
   const { filter } = filters.add(ports);
-  filters.saved.keep({} as Element);
-  filters.saved.newSet?.type("harbours");
+  filters.saved.openNewSet({} as Element);
+  filters.saved.newSet?.setTypedName("harbours");
   await filters.saved.newSet?.save();
   await filters.locks?.toggle(filter);
   filters.panel.cancel();
@@ -373,7 +373,7 @@ test("a collection of members is locked, and kept in a set, by its name alone", 
   await again.panel.apply();
   expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
   const { choices, panel } = openPanel().filters;
-  const dates = choices.find(({ filter }) => filter.isOfDates);
+  const dates = choices.find(({ filter }) => filter.isDateFilter);
   dates?.picker.tap({ hostCode: "Last year", name: "Last year" });
   await panel.apply();
   expect(app.dashboards.current?.filterSummary).toBe("Last year | Ports [Brindle & Rowe]");
@@ -399,7 +399,7 @@ test("the summary names filters as well as the server lets it", async () => {
   };
   const set = readSelectionSet(globalFilter);
   const names = readFilterNames({ keyDimIdToGlobalFilterInfoMap });
-  expect(set && describeSet(set, names, texts)).toEqual([
+  expect(set && toGlobalFilterRows(set, names, texts)).toEqual([
     { filterId: "1 2", dim: "Region", members: [{ name: "a", value: "A" }], isExcluded: true },
     { filterId: "3 4", dim: "4", members: [], isExcluded: false },
     { filterId: "1 2 7 1", dim: "Reg. No.", collectionName: "Harbours", isExcluded: true },
@@ -421,7 +421,7 @@ test("who is left out goes by key and dimension, also where filters are known by
     selectedOptions: [{ value: "R-2" }],
   });
   const set = toSelectionSet([filter].filter(isWhole), new Features());
-  expect(globalFields(set)).toMatchObject({
+  expect(globalFilterFields(set)).toMatchObject({
     globalFilterSetDimensions: JSON.stringify({
       7: [JSON.stringify({ value: "R-2", name: "R-2" })],
     }),

@@ -1,28 +1,33 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
 import type { MapOf } from "../../../shared/core/readers.ts";
+import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Failure } from "../../connection/Failure.ts";
 import { type Filter, isWhole, type WholeFilter } from "../../widgets/Filter.ts";
-import { askFilterSets } from "../askFilterSets.ts";
-import { findKey } from "../filterKey.ts";
+import { findFilterKey } from "../filterKey.ts";
 import {
   EMPTY_SET,
-  merge,
-  readChoices,
+  mergeSelectionSets,
+  readDateAndPrices,
   readSelectionSet,
   type SelectionSet,
-  setFields,
+  selectionMapFields,
+  selectionSetFields,
   toSelectionSet,
-  without,
-  writeChosen,
+  withoutFilters,
 } from "../selectionSet.ts";
-import { listKeyed } from "../selections.ts";
-import { describeSet, type FilterNames, type GlobalFilterRow, readFilterNames } from "./summary.ts";
+import { filterEntries } from "../selections.ts";
+import { sendFilterSetRequest } from "../sendFilterSetRequest.ts";
+import {
+  type FilterNames,
+  type GlobalFilterRow,
+  readFilterNames,
+  toGlobalFilterRows,
+} from "./summary.ts";
 
-type Choices = Pick<SelectionSet, "date" | "equiv">;
+type DateAndPrices = Pick<SelectionSet, "date" | "equiv">;
 
 /** A dashboard that opens waits for the locked filters, but no longer than this. */
 const LOAD_TIMEOUT_MS = 15_000;
@@ -34,7 +39,7 @@ const LOAD_TIMEOUT_MS = 15_000;
 export class GlobalFilters {
   readonly #app: App;
   /** The last request for the locked filters has succeeded, so `set` is complete. */
-  #isCertain = false;
+  #isUpToDate = false;
   /** The user was away, and may have locked other filters on another device. */
   isOutdated = false;
   /** Undefined until the server has sent the locked filters. */
@@ -56,7 +61,9 @@ export class GlobalFilters {
   }
 
   get rows(): readonly GlobalFilterRow[] {
-    return this.isInUse && this.set ? describeSet(this.set, this.names, this.#app.texts) : [];
+    return this.isInUse && this.set
+      ? toGlobalFilterRows(this.set, this.names, this.#app.texts)
+      : [];
   }
 
   /** False if all locked filters let all members pass. */
@@ -67,7 +74,7 @@ export class GlobalFilters {
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
     const { chosen = {} } = this.set ?? {};
-    return this.isInUse && key !== undefined && findKey(chosen, key) !== undefined;
+    return this.isInUse && key !== undefined && findFilterKey(chosen, key) !== undefined;
   }
 
   /** Returns the failure, if any. The previously loaded filters then stay. */
@@ -77,20 +84,20 @@ export class GlobalFilters {
   }
 
   /** Locks filters with their current choices. `choices` contains the dates and prices to lock with them. */
-  lock(filters: readonly WholeFilter[], choices?: Choices): Promise<void> {
+  lock(filters: readonly WholeFilter[], choices?: DateAndPrices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
-    return this.#change(filters, (known) => merge(known, locked), choices);
+    return this.#change(filters, (known) => mergeSelectionSets(known, locked), choices);
   }
 
   /** Unlocks filters. Their lists of members may be incomplete. */
-  unlock(filters: readonly Filter[], choices?: Choices): Promise<void> {
-    return this.#change(filters, (known) => without(known, this.#keysOf(filters)), choices);
+  unlock(filters: readonly Filter[], choices?: DateAndPrices): Promise<void> {
+    return this.#change(filters, (known) => withoutFilters(known, this.#keysOf(filters)), choices);
   }
 
   async #change(
     filters: readonly Filter[],
     change: (known: SelectionSet) => SelectionSet,
-    { date, equiv }: Choices = EMPTY_SET,
+    { date, equiv }: DateAndPrices = EMPTY_SET,
   ): Promise<void> {
     const { connection, mask, texts } = this.#app;
     const release = mask.show(texts.LOADING);
@@ -103,7 +110,7 @@ export class GlobalFilters {
       const isAnyLeft = Object.keys(set.chosen).length > 0;
       this.#rememberNames(filters);
       if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
-        await this.#use(isAnyLeft);
+        await this.#setInUse(isAnyLeft);
       }
     } finally {
       release();
@@ -114,28 +121,29 @@ export class GlobalFilters {
    * Returns the new set of locked filters after a change to the filters of a dashboard. Undefined if none is
    * locked, or if the server doesn't answer. The change then only affects this dashboard.
    */
-  async follow(
+  async lockedAfterChange(
     before: readonly Filter[],
     after: readonly Filter[],
   ): Promise<SelectionSet | undefined> {
     const { mask, texts } = this.#app;
-    if (this.#isAnyLocked && !this.#isCertain) await mask.until(this.#loadOnce(), texts.LOADING);
+    if (this.#isAnyLocked && !this.#isUpToDate)
+      await mask.showUntil(this.#loadOnce(), texts.LOADING);
     const { set } = this;
-    if (!set || !this.#isAnyLocked || !this.#isCertain) return undefined;
+    if (!set || !this.#isAnyLocked || !this.#isUpToDate) return undefined;
     const changed = after.filter((filter) => !before.includes(filter) && this.isLocked(filter));
     const left = new Set(this.#keysOf(after));
     const gone = this.#keysOf(before).filter((key) => !left.has(key));
-    const followed = merge(
-      without(set, gone),
+    const followed = mergeSelectionSets(
+      withoutFilters(set, gone),
       toSelectionSet(changed.filter(isWhole), this.#app.features),
     );
     // Also lock the dates and prices of the dashboard if the user has just chosen them.
     const chosenNow = after.filter((filter) => !before.includes(filter));
-    const { date, equiv } = readChoices(chosenNow);
+    const { date, equiv } = readDateAndPrices(chosenNow);
     return {
       ...followed,
-      ...(chosenNow.some(({ isOfDates }) => isOfDates) && { date }),
-      ...(chosenNow.some(({ isOfPrices }) => isOfPrices) && { equiv }),
+      ...(chosenNow.some(({ isDateFilter }) => isDateFilter) && { date }),
+      ...(chosenNow.some(({ isPriceFilter }) => isPriceFilter) && { equiv }),
     };
   }
 
@@ -144,12 +152,12 @@ export class GlobalFilters {
     // The user may have locked other filters on another device since.
     const failure = await this.#loadOnce();
     if (failure) return this.#app.connection.showFailure(failure);
-    if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#use(true);
+    if (await this.#save(this.set ?? EMPTY_SET, true)) await this.#setInUse(true);
   }
 
   /** Ignores the locked filters on this device. The server keeps them for the others. */
   turnOff(): Promise<void> {
-    return this.#use(false);
+    return this.#setInUse(false);
   }
 
   /** Unlocks all filters on all devices if the user confirms it. */
@@ -165,17 +173,17 @@ export class GlobalFilters {
     return this.isInUse && Object.keys(this.set?.chosen ?? {}).length > 0;
   }
 
-  readonly #loadOnce = oneAtATime(() => this.#load());
+  readonly #loadOnce = shareRunningCall(() => this.#load());
 
   async #load(): Promise<Failure | undefined> {
     const before = this.set;
-    this.#isCertain = false;
+    this.#isUpToDate = false;
     const answer = await this.#app.connection.requestData(
       { resource: "home", requestGlobalFilter: true },
       { mask: false, timeoutMs: LOAD_TIMEOUT_MS, isRepeatable: true },
     );
     if (!answer.ok) return answer;
-    this.#isCertain = true;
+    this.#isUpToDate = true;
     this.isOutdated = false;
     // If the user has changed a lock since the request was sent, that is newer than the answer.
     if (this.set !== before) return undefined;
@@ -186,23 +194,23 @@ export class GlobalFilters {
 
   async #save(set: SelectionSet, isGlobal: boolean): Promise<boolean> {
     const { features } = this.#app;
-    const answer = await askFilterSets(
+    const answer = await sendFilterSetRequest(
       this.#app,
-      { filterSetName: "", filterSetId: -1, isGlobal, ...setFields(set, features) },
-      { undo: this.set && { isGlobal: true, ...setFields(this.set, features) } },
+      { filterSetName: "", filterSetId: -1, isGlobal, ...selectionSetFields(set, features) },
+      { undo: this.set && { isGlobal: true, ...selectionSetFields(this.set, features) } },
     );
     if (answer.ok) this.set = set;
     else this.#app.connection.showFailure(answer);
     return answer.ok;
   }
 
-  async #use(isInUse: boolean): Promise<void> {
-    await this.#app.entrance.store.keep({ useGlobalFilters: isInUse });
+  async #setInUse(isInUse: boolean): Promise<void> {
+    await this.#app.entrance.userStore.update({ useGlobalFilters: isInUse });
   }
 
   /** The home page shows these names until the server sends its own. */
   #rememberNames(filters: readonly Filter[]): void {
-    const named = listKeyed(filters, this.#app.features).map(
+    const named = filterEntries(filters, this.#app.features).map(
       ([key, { displayText, name, title }]) => [
         key,
         { keyDimName: title || name, collectionDisplayText: displayText },
@@ -213,7 +221,7 @@ export class GlobalFilters {
 
   /** Returns all keys by which a set can contain the filters. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
-    const keyed = listKeyed(filters, this.#app.features);
+    const keyed = filterEntries(filters, this.#app.features);
     return keyed.flatMap(([key, { keyText }]) => [key, keyText]);
   }
 }
@@ -221,9 +229,9 @@ export class GlobalFilters {
 /**
  * The fields that update the locked filters. They are part of the request that applies a dashboard's filters.
  */
-export function globalFields(set: SelectionSet): RequestFields {
+export function globalFilterFields(set: SelectionSet): RequestFields {
   return {
-    ...writeChosen(set, {
+    ...selectionMapFields(set, {
       members: "globalFilterSetDimensions",
       isExcluded: "globalFilterExcludeMap",
     }),

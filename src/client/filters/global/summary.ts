@@ -6,8 +6,8 @@ import {
   readText,
 } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { ALL_MEMBERS, type Chosen, type FilterMember } from "../../widgets/Filter.ts";
-import { findKey, readFilterKey } from "../filterKey.ts";
+import { ALL_MEMBERS, type FilterMember, type FilterSelection } from "../../widgets/Filter.ts";
+import { findFilterKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
 /** The names of a filter that users see. */
@@ -48,13 +48,13 @@ export function readFilterNames(given: unknown): MapOf<FilterNames> {
   return keyDimIdToNameMap ?? keyDimIdToGlobalFilterInfoMap ?? {};
 }
 
-export function describeSet(
+export function toGlobalFilterRows(
   set: SelectionSet,
   names: MapOf<FilterNames>,
   texts: Texts,
 ): readonly GlobalFilterRow[] {
   const rows = Object.entries(set.chosen).flatMap(([key, chosen]) =>
-    describeFilter(key, chosen, names[findKey(names, key) ?? key] ?? {}),
+    describeFilter(key, chosen, names[findFilterKey(names, key) ?? key] ?? {}),
   );
   return [
     ...rows,
@@ -70,7 +70,7 @@ const KEY_NAME = /^.*\.(?![\s-]|$)/;
 
 function describeFilter(
   key: string,
-  { members, isExcluded }: Chosen,
+  { members, isExcluded }: FilterSelection,
   { keyDimName, collectionDisplayText }: FilterNames,
 ): readonly GlobalFilterRow[] {
   const dim = keyDimName ? keyDimName.replace(KEY_NAME, "") : key.replace(/^.* /, "");

@@ -5,10 +5,10 @@ import { TextField } from "../../../shared/ui/fields/TextField.tsx";
 import { PanelBar, PanelFields } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { NewSet } from "./NewSet.ts";
+import type { NewFilterSet } from "./NewFilterSet.ts";
 
-export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: NewSet }) {
-  const { openedName, panel, save, setName, target, type, typed } = newSet;
+export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: NewFilterSet }) {
+  const { openedName, panel, save, nameToSave, target, setTypedName, typed } = newSet;
   const texts = useTexts();
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -34,7 +34,7 @@ export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: New
               placeholder={openedName}
               maxLength={255}
               value={typed}
-              onChange={type}
+              onChange={setTypedName}
             />
           </PanelFields>
           <PanelBar>
@@ -42,7 +42,7 @@ export const NewSetCard = observer(function NewSetCard({ newSet }: { newSet: New
               type="submit"
               kind="primary"
               data-item-id="saveFilterSetBtn"
-              disabled={setName === ""}
+              disabled={nameToSave === ""}
             >
               {isUpdate ? texts.IDS_BTN_UPDATE_A : texts.IDS_BTN_SAVE_S}
             </Button>

@@ -4,10 +4,10 @@ import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { SavedTab } from "./SavedTab.ts";
-import "./saved-sets.css";
+import type { SavedSetsTab } from "./SavedSetsTab.ts";
+import "./saved-filter-sets.css";
 
-export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedTab }) {
+export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedSetsTab }) {
   const { canEdit, choose, chosen, list, newName } = tab;
   const texts = useTexts();
   if (list.length === 0) {
@@ -33,7 +33,7 @@ export const SavedSetList = observer(function SavedSetList({ tab }: { tab: Saved
   );
 });
 
-function Tools({ tab, name }: { tab: SavedTab; name: string }) {
+function Tools({ tab, name }: { tab: SavedSetsTab; name: string }) {
   const texts = useTexts();
   return (
     <>
@@ -42,7 +42,7 @@ function Tools({ tab, name }: { tab: SavedTab; name: string }) {
         className="edit-filter-icon"
         src="editg.svg"
         label={`${texts.IDS_BTN_RENAME_R}: ${name}`}
-        onPress={() => tab.edit(name)}
+        onPress={() => tab.setNewName(name)}
       />
       <IconButton
         data-item-id="delete"
@@ -55,7 +55,7 @@ function Tools({ tab, name }: { tab: SavedTab; name: string }) {
   );
 }
 
-const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
+const NameField = observer(function NameField({ tab }: { tab: SavedSetsTab }) {
   const texts = useTexts();
   const rename = (event: FormEvent) => {
     event.preventDefault();
@@ -71,12 +71,12 @@ const NameField = observer(function NameField({ tab }: { tab: SavedTab }) {
         // biome-ignore lint/a11y/noAutofocus: the user has asked for this field.
         autoFocus
         value={tab.newName}
-        onInput={({ currentTarget }) => tab.edit(currentTarget.value)}
+        onInput={({ currentTarget }) => tab.setNewName(currentTarget.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           // Escape cancels the renaming. It must not also close the panel.
           event.preventDefault();
-          tab.edit(undefined);
+          tab.setNewName(undefined);
         }}
       />
       <IconButton

@@ -1,13 +1,13 @@
 import {
   type Reader,
-  readAmount,
   readList,
+  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
 
 /** A set of filters that the user has saved. Its choices are loaded when it is applied. */
-export interface SavedSet {
+export interface SavedFilterSet {
   /**
    * Missing without `privateCollections`. Some servers also don't send it for a set that was just saved
    * (strict: `fixed`).
@@ -16,22 +16,22 @@ export interface SavedSet {
   readonly name: string;
 }
 
-const readSet: Reader<SavedSet> = (given) => {
+const readSet: Reader<SavedFilterSet> = (given) => {
   const name = readText(given);
   return name === undefined
-    ? readObject<SavedSet>({ id: readId, name: readText }, "name")(given)
+    ? readObject<SavedFilterSet>({ id: readId, name: readText }, "name")(given)
     : { name };
 };
 const readSets = readList(readSet);
 const readNamedSets = readObject({ sets: readSets });
 
 /** Without `privateCollections`, servers only send the names of the sets. */
-export const readSavedSets: Reader<readonly SavedSet[]> = (given) =>
+export const readSavedSets: Reader<readonly SavedFilterSet[]> = (given) =>
   readSets(given) ?? readNamedSets(given)?.sets;
 
 /** Reads the id of a set that was just saved. Some servers don't send it (strict: `fixed`). */
-export function readAnsweredId(answer: unknown): Pick<SavedSet, "id"> {
-  return readObject<Pick<SavedSet, "id">>({ id: readId })(answer) ?? {};
+export function readSavedSetId(answer: unknown): Pick<SavedFilterSet, "id"> {
+  return readObject<Pick<SavedFilterSet, "id">>({ id: readId })(answer) ?? {};
 }
 
 /** Ignores capitals, and spaces around the names. */
@@ -40,6 +40,6 @@ export function isSameName(one: string, other: string): boolean {
 }
 
 function readId(given: unknown): number | undefined {
-  const id = readAmount(given) ?? Number.parseInt(readText(given) ?? "", 10);
+  const id = readNumber(given) ?? Number.parseInt(readText(given) ?? "", 10);
   return Number.isNaN(id) ? undefined : id;
 }

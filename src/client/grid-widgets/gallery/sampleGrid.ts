@@ -45,7 +45,7 @@ export class SampleGrid {
     this.#company = company;
     this.host = sampleHost(texts, this.#flags, {
       update: this.#update,
-      remember: () => {
+      saveToHistory: () => {
         this.remembered = this.parameters.toList();
       },
     });
@@ -58,15 +58,15 @@ export class SampleGrid {
 
   readonly #update: WidgetHost["update"] = async (widget, update = {}) => {
     const { fields = {}, merge } = update;
-    const change = this.parameters.begin(widget.id, update);
+    const change = this.parameters.beginChange(widget.id, update);
     const sent = fields.widgets ?? encodeURIComponent(JSON.stringify(this.parameters.toList()));
     const entries: WidgetParameter[] = JSON.parse(decodeURIComponent(String(sent)));
     const parameter = { ...entries.find(({ id }) => id === widget.id) };
     this.requests.push({ fields, parameter });
     await Promise.resolve();
-    if (this.isDark) change.takeBack();
+    if (this.isDark) change.revert();
     else {
-      change.settle();
+      change.commit();
       mergeAnswer(widget, this.#answer(fields, parameter), this.parameters, merge);
     }
     return !this.isDark;

@@ -37,18 +37,19 @@ export class Help {
   }
 
   /** Opens the help topic of an area if the user is there for the first time. */
-  async visit(area: Area): Promise<void> {
-    const { entrance, home, viewport } = this.#app;
+  async showTopicOnFirstVisit(area: Area): Promise<void> {
+    const { entrance, home, mainPage } = this.#app;
     // Only one topic opens at a time. The others open at the next visit. There is no help offline.
-    if (this.topic !== undefined || viewport.isOfflineMode || home.settings.expiration) return;
-    if (!entrance.server.help.isThere) return;
-    const { store } = entrance;
-    const areas = store.user.unexploredAreas ?? {};
+    if (this.topic !== undefined || mainPage.isOfflineMode || home.settings.passwordExpiration)
+      return;
+    if (!entrance.server.help.isAvailable) return;
+    const { userStore } = entrance;
+    const areas = userStore.user.unexploredAreas ?? {};
     const isUnexplored = FIRST_AREAS.includes(area) ? areas[area] === true : areas[area] !== false;
     if (!isUnexplored) return;
     // A page in which the client is embedded can turn these topics off.
     if (!Reflect.get(globalThis, "disableHelpAutoLaunch")) this.topic = TOPICS[area];
-    await store.keep({ unexploredAreas: { ...areas, [area]: false } });
+    await userStore.update({ unexploredAreas: { ...areas, [area]: false } });
   }
 
   closeTopic(): void {

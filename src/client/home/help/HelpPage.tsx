@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { useFocusedPage } from "../../../shared/ui/focus.ts";
+import { usePageFocus } from "../../../shared/ui/focus.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { LoadingDots } from "../../../shared/ui/LoadingDots.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
@@ -14,8 +14,8 @@ import "./help-page.css";
 export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   const { texts } = app;
   const { address, topic, wasOpened } = app.home.help;
-  const bar = useFocusedPage(topic !== undefined && app.viewport.active === "home", app);
-  useKeptPlace(topic !== undefined);
+  const bar = usePageFocus(topic !== undefined && app.mainPage.active === "home", app);
+  useRestoredFocus(topic !== undefined);
   const isWanted = wasOpened || topic !== undefined;
   const site = isWanted && <HelpSite key={address} app={app} address={address} />;
   if (topic === undefined) {
@@ -69,7 +69,7 @@ function HelpSite({ app, address }: { app: App; address: string }) {
     const ask = async () => {
       // Some sites only answer frames. If the site has never answered the client, load the frame without this
       // check.
-      const isThere = !help.isThere || (await help.answers(leaving.signal));
+      const isThere = !help.isAvailable || (await help.answers(leaving.signal));
       if (!leaving.signal.aborted) setState(isThere ? "loading" : "failed");
     };
     void ask();
@@ -106,7 +106,7 @@ function HelpSite({ app, address }: { app: App; address: string }) {
  * When the topic closes, moves the focus back to where it was before. This must be a layout effect. Panels
  * that have waited for the topic open afterwards, and they store the focused element to return to it.
  */
-function useKeptPlace(isCovered: boolean): void {
+function useRestoredFocus(isCovered: boolean): void {
   useLayoutEffect(() => {
     const { activeElement, body } = document;
     if (!isCovered || !(activeElement instanceof HTMLElement) || activeElement === body) return;

@@ -16,7 +16,7 @@ export const ColumnLockOption = observer(function ColumnLockOption({ app }: { ap
           { value: "off", text: texts.COLUMN_LOCK_OPTION_OFF },
         ]}
         value={user.lockColumn}
-        onChange={(choice) => void home.settings.lockColumns(choice)}
+        onChange={(choice) => void home.settings.setColumnLock(choice)}
       />
     </section>
   );

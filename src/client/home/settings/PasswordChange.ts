@@ -8,7 +8,7 @@ export class PasswordChange {
   newPassword = "";
   newPasswordRepeated = "";
   /** The last new password for which the server's answer was lost. */
-  #unheard: string | undefined;
+  #unconfirmedPassword: string | undefined;
 
   constructor(app: App) {
     this.#app = app;
@@ -27,7 +27,7 @@ export class PasswordChange {
    * The first error in the fields, as a text for the user. Undefined if there is none, or if all fields are
    * empty.
    */
-  get fault(): string | undefined {
+  get validationError(): string | undefined {
     const { texts } = this.#app;
     const { oldPassword, newPassword, newPasswordRepeated } = this;
     if (oldPassword === "" && newPassword !== "") return texts.OLD_PASS_FIELD_EMPTY;
@@ -49,9 +49,9 @@ export class PasswordChange {
         password: encodeURIComponent(oldPassword),
         newPassword: encodeURIComponent(newPassword),
       },
-      { isStatusEnough: true, isFinal: true },
+      { acceptsPlainText: true, isFinal: true },
     );
-    if (!answer.ok && !(await this.#isInForce(newPassword, answer))) {
+    if (!answer.ok && !(await this.#isAlreadyChanged(newPassword, answer))) {
       connection.showFailure(answer);
       return false;
     }
@@ -71,9 +71,9 @@ export class PasswordChange {
    * refuses the second attempt, because the old password is wrong. A sign-in shows whether the new one is
    * valid.
    */
-  async #isInForce(password: string, failure: Failure): Promise<boolean> {
-    const isAgain = this.#unheard === password;
-    this.#unheard = isRefusal(failure) ? undefined : password;
+  async #isAlreadyChanged(password: string, failure: Failure): Promise<boolean> {
+    const isAgain = this.#unconfirmedPassword === password;
+    this.#unconfirmedPassword = isRefusal(failure) ? undefined : password;
     if (!isAgain || !isRefusal(failure)) return false;
     const { ok } = await this.#app.session.signIn({ userName: this.userName, password });
     return ok;
@@ -82,10 +82,10 @@ export class PasswordChange {
   /** Stores the new password for the next automatic sign-in. */
   async #renewCredentials(password: string): Promise<void> {
     const { credentials, server, user } = this.#app.entrance;
-    const stored = await credentials.read(server.key);
+    const stored = await credentials.read(server.dataSetKey);
     // Another user may have signed in in another tab.
     const { userName } = user;
     if (stored?.userName !== userName) return;
-    await credentials.keep(server.key, { userName, password });
+    await credentials.save(server.dataSetKey, { userName, password });
   }
 }

@@ -19,8 +19,9 @@ export class PasswordExpiration {
 
   readonly save = async (): Promise<void> => {
     const { messages, texts } = this.#app;
-    const { fault, isBlank } = this.password;
-    if (fault || isBlank) void messages.alert("", fault ?? texts.NEW_PASS_FIELD_EMPTY);
+    const { validationError, isBlank } = this.password;
+    if (validationError || isBlank)
+      void messages.alert("", validationError ?? texts.NEW_PASS_FIELD_EMPTY);
     else if (await this.password.submit()) this.#end();
   };
 
@@ -35,8 +36,8 @@ export class PasswordExpiration {
 
   #end(): void {
     const { help, settings } = this.#app.home;
-    settings.expiration = undefined;
+    settings.passwordExpiration = undefined;
     // The help has waited for this, so that a new user sees one thing at a time.
-    void help.visit("home");
+    void help.showTopicOnFirstVisit("home");
   }
 }

@@ -1,11 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { leadOn } from "../../../shared/ui/fields/leadOn.ts";
+import { focusNextEmptyField } from "../../../shared/ui/fields/focusNextEmptyField.ts";
 import { PasswordField } from "../../../shared/ui/fields/PasswordField.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PasswordChange } from "./PasswordChange.ts";
 
 /** Used while the form is empty, so that browsers don't fill in a stored password. */
-const NOBODY = "-";
+const PLACEHOLDER_USER_NAME = "-";
 
 export const PasswordFields = observer(function PasswordFields(props: {
   password: PasswordChange;
@@ -25,7 +25,7 @@ export const PasswordFields = observer(function PasswordFields(props: {
         hidden
         name="username"
         autoComplete="username"
-        value={password.isBlank ? NOBODY : password.userName}
+        value={password.isBlank ? PLACEHOLDER_USER_NAME : password.userName}
         readOnly
       />
       {fields.map(([name, id, label]) => (
@@ -36,7 +36,7 @@ export const PasswordFields = observer(function PasswordFields(props: {
           label={label}
           autoComplete={name === "oldPassword" ? "current-password" : "new-password"}
           value={password[name]}
-          onKeyDown={leadOn}
+          onKeyDown={focusNextEmptyField}
           onChange={(text) => {
             password[name] = text;
           }}

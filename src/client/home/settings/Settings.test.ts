@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { openClient, startClient } from "../../../../tests/startClient.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { PasswordExpiration } from "./PasswordExpiration.ts";
 
 test.each([
@@ -38,7 +38,7 @@ test("a new password is sent, and serves the next sign-in", async () => {
   expect(settings.password.isBlank).toBe(true);
 
   server.expireSessions();
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   expect(client.entrance.session.isLoggedIn).toBe(true);
   expect(server.requestsFor("authentication/login").at(-1)?.fields.password).toBe(newPassword);
 });
@@ -54,7 +54,7 @@ test("a refused password says so, and the one of before serves the next sign-in"
   expect(settings.password).toMatchObject(typed);
 
   server.expireSessions();
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   expect(client.entrance.session.isLoggedIn).toBe(true);
 });
 
@@ -69,7 +69,7 @@ test("who does not wait for a new password learns elsewhere that it holds", asyn
   });
   server.delay("user/changePassword", 50, 1);
   const saving = settings.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   // On a slow connection, the next page takes time as well.
   server.delay("dashboard/list", 200, 1);
@@ -83,19 +83,21 @@ test.each([DATA_SET.standard, DATA_SET.expiredPassword])(
   "who tries to change the password again, as the answer got lost, has the new one (data set %i)",
   async (dataSet) => {
     const { app, client, server } = await startClient({ dataSet });
-    const { expiration, password, save } = app.home.settings;
+    const { passwordExpiration, password, save } = app.home.settings;
     const typed = { oldPassword: "demo", newPassword: "new", newPasswordRepeated: "new" };
-    Object.assign(expiration?.password ?? password, typed);
+    Object.assign(passwordExpiration?.password ?? password, typed);
     server.fail("user/changePassword", { status: 504, body: "<html>", isDone: true });
-    const change = expiration?.save ?? save;
+    const change = passwordExpiration?.save ?? save;
     await change();
     expect(app.messages.box?.message).toBe(app.texts.SERVER_UNABLE_TO_RESPOND);
     app.messages.closeBox();
     await change();
-    expect(app.messages.box?.message).toBe(expiration ? undefined : app.texts.SETTINGS_UPDATED);
-    expect(app.home.settings.expiration).toBeUndefined();
+    expect(app.messages.box?.message).toBe(
+      passwordExpiration ? undefined : app.texts.SETTINGS_UPDATED,
+    );
+    expect(app.home.settings.passwordExpiration).toBeUndefined();
     server.expireSessions();
-    await client.entrance.guard.check();
+    await client.entrance.guard.checkSession();
     expect(client.entrance.session.isLoggedIn).toBe(true);
   },
 );
@@ -124,13 +126,13 @@ test("amounts come in the currency that somebody has chosen, also on the dashboa
   };
   const reference = JSON.stringify({ path: "/Published/Sales+Overview" });
   app.routes.go(`dashboards/${encodeURIComponent(reference)}`);
-  await settle();
+  await waitForAnswers();
   const { amount, ...before } = readFirst();
   expect(before).toEqual({ description: expect.stringContaining("€"), axis: "€" });
   app.routes.go("settings");
   await app.home.settings.chooseCurrency("usd");
   device.page.back();
-  await settle();
+  await waitForAnswers();
   const after = readFirst();
   expect(after).toMatchObject({ description: expect.stringContaining("$"), axis: "$" });
   expect(after.amount / amount).toBeCloseTo(1.1);
@@ -138,7 +140,7 @@ test("amounts come in the currency that somebody has chosen, also on the dashboa
 
 test("how dashboards are shown is kept at once", async () => {
   const { app, device } = await startClient();
-  await app.home.settings.lockColumns("off");
+  await app.home.settings.setColumnLock("off");
   await app.home.settings.setSingleMode(true);
   app.home.settings.reset();
   const { client } = await openClient({ device });
@@ -148,20 +150,20 @@ test("how dashboards are shown is kept at once", async () => {
 test("an expired password has to be changed before anything else", async () => {
   const { app } = await startClient({ dataSet: DATA_SET.expiredPassword });
   const { settings } = app.home;
-  const { expiration } = settings;
-  expiration?.cancel();
-  expect(settings.expiration).toBe(expiration);
+  const { passwordExpiration } = settings;
+  passwordExpiration?.cancel();
+  expect(settings.passwordExpiration).toBe(passwordExpiration);
   expect(app.home.help.topic).toBeUndefined();
-  await expiration?.save();
+  await passwordExpiration?.save();
   expect(app.messages.box?.message).toBe("New Password field cannot be empty");
 
-  Object.assign(expiration?.password ?? {}, {
+  Object.assign(passwordExpiration?.password ?? {}, {
     oldPassword: "demo",
     newPassword: "new",
     newPasswordRepeated: "new",
   });
-  await expiration?.save();
-  expect(settings.expiration).toBeUndefined();
+  await passwordExpiration?.save();
+  expect(settings.passwordExpiration).toBeUndefined();
   expect(app.home.help.topic).toBe(1);
 });
 
@@ -169,8 +171,8 @@ test("a tap beside a password that is being typed asks before it is lost", async
   const { app } = await startClient();
   const { messages } = app;
   const { settings } = app.home;
-  settings.expiration = new PasswordExpiration(app, "Your password will expire in 3 days.");
-  const { dismiss, password } = settings.expiration;
+  settings.passwordExpiration = new PasswordExpiration(app, "Your password will expire in 3 days.");
+  const { dismiss, password } = settings.passwordExpiration;
   password.oldPassword = "demo";
   const answers = [
     { answer: undefined, isOpen: true },
@@ -180,21 +182,21 @@ test("a tap beside a password that is being typed asks before it is lost", async
     const dismissed = dismiss();
     messages.closeBox(answer);
     await dismissed;
-    expect(settings.expiration !== undefined).toBe(isOpen);
+    expect(settings.passwordExpiration !== undefined).toBe(isOpen);
   }
 });
 
 test("a new password that is being typed outlasts the renewal of the session", async () => {
   const { app, client, server } = await startClient({ dataSet: DATA_SET.expiredPassword });
   const { settings } = app.home;
-  const before = settings.expiration;
+  const before = settings.passwordExpiration;
   if (before) before.password.newPassword = "ne";
   // Wait for the check that follows each sign-in. Otherwise, the next call would share its result.
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   server.expireSessions();
-  await client.entrance.guard.check();
-  expect(settings.expiration).not.toBe(before);
-  expect(settings.expiration?.password.newPassword).toBe("ne");
+  await client.entrance.guard.checkSession();
+  expect(settings.passwordExpiration).not.toBe(before);
+  expect(settings.passwordExpiration?.password.newPassword).toBe("ne");
 });
 
 test("a currency that is chosen after the session has ended holds", async () => {

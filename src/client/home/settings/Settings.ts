@@ -8,9 +8,9 @@ import { PasswordExpiration } from "./PasswordExpiration.ts";
 /** The state of the settings page, and the message about an expired password. */
 export class Settings {
   readonly #app: App;
-  #welcomed: LoginResponse | undefined;
+  #lastResponse: LoginResponse | undefined;
   readonly password: PasswordChange;
-  expiration: PasswordExpiration | undefined = undefined;
+  passwordExpiration: PasswordExpiration | undefined = undefined;
   chosenCurrencyId: string | undefined = undefined;
 
   constructor(app: App) {
@@ -33,16 +33,16 @@ export class Settings {
   }
 
   /** Call after each sign-in. Asks for a new password if the server requires one. */
-  welcome(response: LoginResponse): void {
+  onSignedIn(response: LoginResponse): void {
     // Only the connection was lost, not the session. The user has already seen the message.
-    if (response === this.#welcomed) return;
-    this.#welcomed = response;
+    if (response === this.#lastResponse) return;
+    this.#lastResponse = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
     this.chosenCurrencyId = undefined;
     // If only the session was renewed, the user may be typing the new password. Keep it.
-    const typed = this.expiration?.password;
+    const typed = this.passwordExpiration?.password;
     // The server may ask for a new password with an empty message.
-    this.expiration =
+    this.passwordExpiration =
       passwordResetMsg === undefined
         ? undefined
         : new PasswordExpiration(this.#app, passwordResetMsg, requiresPasswordReset, typed);
@@ -50,15 +50,15 @@ export class Settings {
 
   async setSingleMode(isSingleMode: boolean): Promise<void> {
     const layoutMode = isSingleMode ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL;
-    await this.#app.entrance.store.keep({ layoutMode });
+    await this.#app.entrance.userStore.update({ layoutMode });
   }
 
   /** Changes the password. All other settings are applied as soon as the user changes them. */
   async save(): Promise<void> {
     const { messages, routes, texts } = this.#app;
-    const { fault, isBlank } = this.password;
-    if (fault) {
-      void messages.alert("", fault);
+    const { validationError, isBlank } = this.password;
+    if (validationError) {
+      void messages.alert("", validationError);
       return;
     }
     if (!isBlank && !(await this.password.submit())) return;
@@ -74,7 +74,7 @@ export class Settings {
     const answer = await connection.requestData(
       { resource: "user", action: "updateCurrencySetting", selectedCurrencyTableId: id },
       {
-        isStatusEnough: true,
+        acceptsPlainText: true,
         isRepeatable: true,
         ...(before && { undo: { selectedCurrencyTableId: before } }),
       },
@@ -85,8 +85,8 @@ export class Settings {
   }
 
   /** Sets whether the members' column of a grid stays visible when the user scrolls sideways. */
-  async lockColumns(choice: User["lockColumn"]): Promise<void> {
-    await this.#app.entrance.store.keep({ lockColumn: choice });
+  async setColumnLock(choice: User["lockColumn"]): Promise<void> {
+    await this.#app.entrance.userStore.update({ lockColumn: choice });
   }
 
   /**
@@ -94,7 +94,7 @@ export class Settings {
    * dashboards.
    */
   async setGlobalFilterPrompt(isShown: boolean): Promise<void> {
-    await this.#app.entrance.store.keep({ showGlobalFilterPrompt: isShown });
+    await this.#app.entrance.userStore.update({ showGlobalFilterPrompt: isShown });
   }
 
   async logOut(): Promise<void> {

@@ -82,7 +82,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
               className="location-container"
               label={texts.IDS_LOCATION}
               checked={app.locations.isOn}
-              onChange={app.locations.turn}
+              onChange={app.locations.setServiceOn}
             />
           </section>
         )}

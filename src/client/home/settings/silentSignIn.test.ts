@@ -7,9 +7,9 @@ test("who is signed in again in silence hears that the password has expired", as
   const users = makeDataSets()[DATA_SET.expiredPassword]?.users ?? [];
   server.changeDataSet(0, { users });
   // Wait for the check that follows each sign-in. Otherwise, the next call would share its result.
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   server.expireSessions();
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   expect(client.entrance.session.isLoggedIn).toBe(true);
-  expect(app.home.settings.expiration).toBeDefined();
+  expect(app.home.settings.passwordExpiration).toBeDefined();
 });

@@ -1,15 +1,15 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
-import { isGivenUp } from "../../connection/Failure.ts";
+import { isCancelled } from "../../connection/Failure.ts";
 import { type Resource, readResource } from "../../knowledge/items.ts";
 
 /** The company's news and links on the home page, which are the same for all users. */
 export class GeneralInformation {
   readonly #app: App;
-  readonly #asking = new Latest();
+  readonly #asking = new LatestRequest();
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
@@ -28,7 +28,7 @@ export class GeneralInformation {
   /** Without a mask, this loads in the background. */
   async load(mask: string | false = false): Promise<void> {
     if (!this.isAllowed) return;
-    const answer = await this.#app.dashboards.ask(
+    const answer = await this.#app.dashboards.requestData(
       { resource: "kman", infoType: "general" },
       {
         mask,
@@ -41,7 +41,7 @@ export class GeneralInformation {
     this.isOutdated = !answer.ok;
     // Keep the old information if the user hasn't asked for new information, or has cancelled. Otherwise,
     // clear it, because the user would think that it is up to date.
-    if (!answer.ok && (mask === false || isGivenUp(answer))) return;
+    if (!answer.ok && (mask === false || isCancelled(answer))) return;
     const { description, resources } = toObject(answer.ok ? answer.data : undefined);
     this.description = readText(description) ?? "";
     this.resources = readList(readResource(this.#app.connection.baseUrl))(resources) ?? [];

@@ -4,8 +4,8 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { recordOf } from "../../chart-widgets/memberInfo.ts";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { toPointRecord } from "../../chart-widgets/memberInfo.ts";
+import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { ComparedDates } from "./ComparedDates.tsx";
 
 const TREND = 2;
@@ -18,17 +18,17 @@ test("compared dates say which of their figures are from before a filter, and ca
   await dashboard.load(widgetOf(dashboard, SHARES));
   for (const id of [TREND, SHARES]) {
     const chart = dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
-    const first = recordOf(chart.options.series?.[0]?.data?.[0]).x ?? 0;
+    const first = toPointRecord(chart.options.series?.[0]?.data?.[0]).x ?? 0;
     chart.select({ min: first, max: first });
   }
   await dates.compare();
   dates.closePage();
   const [region] = dashboard.filters;
   const filters = dashboard.filters.map((filter) =>
-    filter === region ? filter.choosing([{ name: "France", value: "R-5" }]) : filter,
+    filter === region ? filter.withMembers([{ name: "France", value: "R-5" }]) : filter,
   );
   await dashboard.update(undefined, { filters });
-  await settle();
+  await waitForAnswers();
 
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
   dates.openPage();

@@ -3,8 +3,8 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
+import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { tellApart } from "../../../shared/ui/tellApart.ts";
 import { ChartContentView } from "../../chart-widgets/ChartContentView.tsx";
 import { highlightOf } from "../../data-grid/cells/describeCell.ts";
 import type { GridRow } from "../../data-grid/gridData.ts";
@@ -12,7 +12,7 @@ import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import { LoadNote } from "../../widgets/frame/WidgetFrame.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import type { MarkedDates } from "./MarkedDates.ts";
-import { messageIn, NAMES, readRangeGrid } from "./readRangeGrid.ts";
+import { MEMBER_FIELD, rangeGridMessageOf, readRangeGrid } from "./readRangeGrid.ts";
 import "../../data-grid/cells/highlights.css";
 import "../../data-grid/cells/signs.css";
 import "./compared-dates.css";
@@ -27,14 +27,14 @@ export const ComparedDates = observer(function ComparedDates(props: {
   frame: FrameHost;
 }) {
   const { dates, frame } = props;
-  const { compared, pageHost } = dates;
+  const { comparedWidgets, pageHost } = dates;
   if (!pageHost) return null;
-  if (compared.length === 0) {
+  if (comparedWidgets.length === 0) {
     return <EmptyState icon="info.svg" text={pageHost.texts.NO_DATA_AVAILABLE} />;
   }
   return (
     <div className="selected-date-ranges">
-      {compared.map((widget) => (
+      {comparedWidgets.map((widget) => (
         <ComparedWidget key={widget.id} widget={widget} host={pageHost} frame={frame} />
       ))}
     </div>
@@ -68,7 +68,7 @@ type WidgetProps = WidgetContentProps & { frame: FrameHost };
 
 const ComparedWidget = observer(function ComparedWidget({ widget, host, frame }: WidgetProps) {
   const { chart, rangeGrid = {}, title } = widget;
-  const message = messageIn(rangeGrid);
+  const message = rangeGridMessageOf(rangeGrid);
   return (
     <section className="date-range-container paper" aria-label={title}>
       <h2 className="date-range-title">{title}</h2>
@@ -103,7 +103,7 @@ function classOf(record: GridRow, field: string): string | undefined {
 
 function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
   const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
-  const fieldKeys = tellApart(fields);
+  const fieldKeys = makeUniqueKeys(fields);
   const hasSigns = rows.some(({ record }) => fields.some((field) => highlightOf(record, field)));
   return (
     <table aria-label={title} className={hasSigns ? "has-range-signs" : undefined}>
@@ -133,7 +133,7 @@ function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject 
           <tr key={index}>
             {hasRowHeaders && <th scope="row">{header}</th>}
             {fields.map((field, place) =>
-              field === NAMES ? (
+              field === MEMBER_FIELD ? (
                 <th key={fieldKeys[place]} scope="row">
                   {String(record.member ?? "")}
                 </th>

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { recordOf } from "../../chart-widgets/memberInfo.ts";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { toPointRecord } from "../../chart-widgets/memberInfo.ts";
+import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { readRangeGrid } from "./readRangeGrid.ts";
 
@@ -14,7 +14,7 @@ async function openCharts() {
   const { app, server, dashboard } = await openSample("Sales Overview");
   await dashboard.load(widgetOf(dashboard, SHARES));
   const chartOf = (id: number) => dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
-  const pointsOf = (id: number) => (chartOf(id).options.series?.[0]?.data ?? []).map(recordOf);
+  const pointsOf = (id: number) => (chartOf(id).options.series?.[0]?.data ?? []).map(toPointRecord);
   const mark = (id: number, first: number, last: number) => {
     const points = pointsOf(id);
     chartOf(id).select({ min: points[first]?.x ?? 0, max: points[last]?.x ?? 0 });
@@ -30,7 +30,7 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   mark(TREND, 0, 1);
   mark(TREND, 4, 6);
   mark(SHARES, 2, 2);
-  expect(interaction.choice).toMatchObject({ countText: "Selected (3)" });
+  expect(interaction.selection).toMatchObject({ countText: "Selected (3)" });
   expect(dashboard.disabled).toEqual({
     drilling: true,
     search: true,
@@ -41,7 +41,7 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   await dates.compare();
   expect(JSON.parse(String(lastUpdate().widgetIds)).toSorted()).toEqual([TREND, SHARES]);
   expect(interaction.page).toBe("selectedDateRanges");
-  expect(dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
+  expect(dates.comparedWidgets.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
   const { fields, headers, rows } = readRangeGrid(widgetOf(dashboard, TREND).rangeGrid ?? {});
   expect(headers.map((line) => line.map(({ text }) => text))).toEqual([
     ["1 Jan 2026 -\n28 Feb 2026", "1 May 2026 -\n31 Jul 2026"],
@@ -56,11 +56,15 @@ test("dates marked on two charts are compared on a page, and stay marked after i
   dates.closePage();
   layout.fillPage(widgetOf(dashboard, TREND));
   layout.restore();
-  expect([interaction.page, interaction.choice?.count]).toEqual(["dashboardView", 3]);
-  interaction.choice?.clear();
-  expect([interaction.choice, dates.compared, dashboard.disabled]).toEqual([undefined, [], {}]);
+  expect([interaction.page, interaction.selection?.count]).toEqual(["dashboardView", 3]);
+  interaction.selection?.clear();
+  expect([interaction.selection, dates.comparedWidgets, dashboard.disabled]).toEqual([
+    undefined,
+    [],
+    {},
+  ]);
   await dashboard.update(widgetOf(dashboard, TREND));
-  expect(dates.compared).toEqual([]);
+  expect(dates.comparedWidgets).toEqual([]);
 });
 
 test("a comparison that fails leaves the marks, and one without figures says why", async () => {
@@ -75,7 +79,7 @@ test("a comparison that fails leaves the marks, and one without figures says why
   const body = { widgets: [{ id: TREND, rangeGrid }] };
   server.fail("dashboard/update", { status: 200, body });
   await dates.compare();
-  expect(dates.compared).toEqual([widgetOf(dashboard, TREND)]);
+  expect(dates.comparedWidgets).toEqual([widgetOf(dashboard, TREND)]);
 });
 
 test("without its last mark a dashboard is as before", async () => {
@@ -86,10 +90,10 @@ test("without its last mark a dashboard is as before", async () => {
   const [band] = chartOf(TREND).drawing?.options.xAxis?.[0]?.plotBands ?? [];
   const id = band?.id ?? dashboard.dateRanges.all[0]?.id ?? "";
   chartOf(TREND).tap({ kind: "band", band: { from: 0, to: 0, id } }, AT);
-  await settle();
+  await waitForAnswers();
   app.messages.closeBox("yes");
-  await settle();
-  expect([dashboard.interaction.choice, dates.compared]).toEqual([undefined, []]);
+  await waitForAnswers();
+  expect([dashboard.interaction.selection, dates.comparedWidgets]).toEqual([undefined, []]);
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });
 
@@ -101,13 +105,13 @@ test("the browser's back leads out of the comparison, then of the marks, then of
   await dates.compare();
   const goBack = async () => {
     app.device.page.back();
-    await settle();
-    return [app.routes.route === address, interaction.page, interaction.choice?.count];
+    await waitForAnswers();
+    return [app.routes.route === address, interaction.page, interaction.selection?.count];
   };
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
   interaction.openWidgetCard(widgetOf(dashboard, TREND), AT);
   expect(await goBack()).toEqual([true, "dashboardView", 1]);
-  expect(interaction.cardOf(WidgetCard)).toBeUndefined();
+  expect(interaction.findOpenCard(WidgetCard)).toBeUndefined();
   expect(await goBack()).toEqual([true, "dashboardView", undefined]);
   expect(app.dashboards.current).toBe(dashboard);
   await goBack();
@@ -118,9 +122,9 @@ test("who goes back before the comparison comes gets none", async () => {
   const { dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   const asked = dates.compare();
-  dashboard.interaction.choice?.clear();
+  dashboard.interaction.selection?.clear();
   await asked;
-  expect([dashboard.interaction.page, dates.compared]).toEqual(["dashboardView", []]);
+  expect([dashboard.interaction.page, dates.comparedWidgets]).toEqual(["dashboardView", []]);
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });
 
@@ -130,7 +134,7 @@ test("an address that is typed leaves an open comparison for good", async () => 
   await dates.compare();
   app.device.page.push(null, "#settings");
   app.device.page.moved.fireEvent("moved");
-  await settle();
+  await waitForAnswers();
   expect([app.pages.shown, app.dashboards.current]).toEqual(["settingsTab", undefined]);
 });
 
@@ -140,15 +144,18 @@ test("who comes back to the dashboard can still see what was compared", async ()
   mark(SHARES, 0, 1);
   await dates.compare();
   app.routes.go("home");
-  await settle();
+  await waitForAnswers();
   app.pages.goBack();
-  await settle();
+  await waitForAnswers();
   const { interaction } = app.dashboards.current ?? {};
-  expect([interaction?.page, interaction?.choice]).toEqual(["dashboardView", undefined]);
-  expect(interaction?.dates.compared.map(({ id }) => id)).toEqual([TREND]);
+  expect([interaction?.page, interaction?.selection]).toEqual(["dashboardView", undefined]);
+  expect(interaction?.dates.comparedWidgets.map(({ id }) => id)).toEqual([TREND]);
   interaction?.dates.openPage();
-  await settle();
-  expect(interaction?.dates.compared.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
+  await waitForAnswers();
+  expect(interaction?.dates.comparedWidgets.map(({ id }) => id).toSorted()).toEqual([
+    TREND,
+    SHARES,
+  ]);
 });
 
 test("figures of marked dates stand beside their own names, whatever the order of these", () => {
@@ -188,11 +195,11 @@ test("on the next day, all compared widgets show its figures, also those that li
   for (const id of [TREND, SHARES]) mark(id, 0, 1);
   await dates.compare();
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
-  app.device.life.fireEvent("pause");
-  app.device.life.fireEvent("resume");
-  await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
-  await settle();
-  expect(dates.compared.map((widget) => [widget.id, dashboard.isOutdated(widget)])).toEqual([
+  app.device.lifecycle.fireEvent("pause");
+  app.device.lifecycle.fireEvent("resume");
+  await expect.poll(() => dashboard.hasFiguresOfEarlierDay).toBe(false);
+  await waitForAnswers();
+  expect(dates.comparedWidgets.map((widget) => [widget.id, dashboard.isOutdated(widget)])).toEqual([
     [TREND, false],
     [SHARES, false],
   ]);

@@ -5,12 +5,12 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DateRange } from "../../widgets/DateRanges.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { lookOnly } from "../lookOnly.ts";
-import type { Choice } from "../toolbar/Choice.ts";
-import { hasFigures } from "./readRangeGrid.ts";
+import { createInertHost } from "../createInertHost.ts";
+import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
+import { hasRangeFigures } from "./readRangeGrid.ts";
 
 /** The date ranges that the user has marked in the dashboard's charts, and the page that compares them. */
-export class MarkedDates implements Choice {
+export class MarkedDates implements ToolbarSelection {
   readonly #dashboard: Dashboard;
   readonly state = "dates";
   readonly backId = "interactionBackBtn";
@@ -34,46 +34,46 @@ export class MarkedDates implements Choice {
     return format(this.#dashboard.texts.SELECTED_WITH_NUM, this.count);
   }
 
-  get actions(): Choice["actions"] {
+  get actions(): ToolbarSelection["actions"] {
     const text = this.#dashboard.texts.IDS_COMPARE;
     return [{ id: "compareDateRanges", text, run: () => void this.compare() }];
   }
 
   /** The widgets for which the server has compared the marked dates. */
-  get compared(): readonly Widget[] {
-    return this.#dashboard.widgets.filter(({ rangeGrid }) => hasFigures(rangeGrid));
+  get comparedWidgets(): readonly Widget[] {
+    return this.#dashboard.widgets.filter(({ rangeGrid }) => hasRangeFigures(rangeGrid));
   }
 
   /** Requests the figures of all marked dates, and opens the page that compares them. */
   async compare(): Promise<void> {
     const { dateRanges, parameters, update, widgets } = this.#dashboard;
-    this.#forgetFigures();
+    this.#clearComparison();
     const marked = widgets.filter(({ id }) => dateRanges.of(id).length > 0);
     const changes = marked.map(({ id }) => {
       const selectedDateRanges = dateRanges.of(id).map(describeRange);
-      return parameters.begin(id, { parameters: { selectedDateRanges } });
+      return parameters.beginChange(id, { parameters: { selectedDateRanges } });
     });
     const widgetIds = JSON.stringify(marked.map(({ id }) => id));
     const isDone = await update(undefined, { fields: { widgetIds, fullWidgetRefresh: false } });
     runInAction(() => {
-      for (const change of changes) isDone ? change.settle() : change.takeBack();
+      for (const change of changes) isDone ? change.commit() : change.revert();
       // If the user has removed all marks since the request was sent, the comparison is no longer wanted.
       if (this.count === 0) this.clear();
       else if (isDone) this.openPage();
     });
-    this.#dashboard.remember();
+    this.#dashboard.saveToHistory();
   }
 
   openPage(): void {
-    this.pageHost = lookOnly(this.#dashboard);
-    this.#dashboard.loadVisible();
+    this.pageHost = createInertHost(this.#dashboard);
+    this.#dashboard.loadVisibleWidgets();
   }
 
   /**
    * The widgets on the open page. Those that are hidden behind others in the dashboard may have outdated
    * figures, or none.
    */
-  get onPage(): readonly Widget[] {
+  get widgetsOnPage(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
     if (!this.pageHost) return [];
     return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
@@ -85,17 +85,17 @@ export class MarkedDates implements Choice {
   }
 
   clear(): void {
-    const { dateRanges, parameters, remember, widgets } = this.#dashboard;
+    const { dateRanges, parameters, saveToHistory, widgets } = this.#dashboard;
     for (const { id } of widgets) {
       if (!parameters.getWidgetParameter(id, "selectedMembersForDateRange")) continue;
       parameters.updateWidgetParameter(id, "selectedMembersForDateRange", null);
     }
-    this.#forgetFigures();
+    this.#clearComparison();
     dateRanges.clear();
-    remember();
+    saveToHistory();
   }
 
-  #forgetFigures(): void {
+  #clearComparison(): void {
     const { parameters, widgets } = this.#dashboard;
     for (const widget of widgets) {
       widget.rangeGrid = undefined;

@@ -6,7 +6,7 @@ import {
   readGridData,
   readHeaders,
 } from "../../data-grid/gridData.ts";
-import { putBesideHeaders } from "../../data-grid/rows/putBesideHeaders.ts";
+import { alignRowsWithHeaders } from "../../data-grid/rows/alignRowsWithHeaders.ts";
 
 interface HeaderCell {
   readonly text: string;
@@ -33,16 +33,16 @@ interface RangeTable {
 }
 
 /** The field of a record that contains the name of the member. */
-export const NAMES = "member";
+export const MEMBER_FIELD = "member";
 
 /** Returns the server's message if it has nothing to compare. Otherwise, the text is empty. */
-export function messageIn(rangeGrid: JsonObject | undefined): string {
+export function rangeGridMessageOf(rangeGrid: JsonObject | undefined): string {
   return typeof rangeGrid?.message === "string" ? rangeGrid.message : "";
 }
 
-export function hasFigures(rangeGrid: JsonObject | undefined): boolean {
+export function hasRangeFigures(rangeGrid: JsonObject | undefined): boolean {
   const { records } = toObject(rangeGrid);
-  return messageIn(rangeGrid) !== "" || (Array.isArray(records) && records.length > 0);
+  return rangeGridMessageOf(rangeGrid) !== "" || (Array.isArray(records) && records.length > 0);
 }
 
 export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
@@ -52,13 +52,13 @@ export function readRangeGrid(rangeGrid: JsonObject): RangeTable {
   const first = toObject(toObject(toObject(rangeGrid.columns).headerTrees)[0]).children;
   const isNarrow = Array.isArray(first) && first.length < 2;
   const trees = isNarrow ? columns.map(breakDates) : columns;
-  const lines = listNames(rowHeaders);
+  const lines = listRowNames(rowHeaders);
   const ids = lines.map(({ id }) => id);
   return {
-    headers: Array.from({ length: depth }, (_, line) => listLine(trees, line, depth)),
+    headers: Array.from({ length: depth }, (_, line) => headerRowAt(trees, line, depth)),
     fields: listLeaves(columns).map(({ dataIndex }) => dataIndex ?? ""),
     hasRowHeaders: rowHeaders.length > 0,
-    rows: putBesideHeaders(records, ids).map((record, index) => ({
+    rows: alignRowsWithHeaders(records, ids).map((record, index) => ({
       header: lines[index]?.name ?? "",
       record,
     })),
@@ -77,24 +77,24 @@ function depthOf({ children = [] }: HeaderNode): number {
 }
 
 /** Returns one row of headers. A header without children extends down to the figures. */
-function listLine(nodes: readonly HeaderNode[], line: number, depth: number): HeaderCell[] {
+function headerRowAt(nodes: readonly HeaderNode[], line: number, depth: number): HeaderCell[] {
   return nodes.flatMap((node) => {
     const { header, children } = node;
-    if (line > 0) return children ? listLine(children, line - 1, depth - 1) : [];
+    if (line > 0) return children ? headerRowAt(children, line - 1, depth - 1) : [];
     const columns = listLeaves([node]).length;
-    const isOfNames = header.dataIndex === NAMES;
+    const isOfNames = header.dataIndex === MEMBER_FIELD;
     const lines = children ? 1 : depth;
     return [{ text: header.text ?? "", columns, lines, isOfNames }];
   });
 }
 
 /** Returns the name of each row, after the names of its groups. */
-function listNames(
+function listRowNames(
   nodes: readonly HeaderNode[],
   groups: readonly string[] = [],
 ): readonly { readonly id: string; readonly name: string }[] {
   return nodes.flatMap(({ id, header, children }) => {
     const names = [...groups, header.text ?? ""];
-    return children ? listNames(children, names) : [{ id, name: names.join(", ") }];
+    return children ? listRowNames(children, names) : [{ id, name: names.join(", ") }];
   });
 }

@@ -2,7 +2,7 @@ import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { isDrill } from "./steps.ts";
+import { isDrillStep } from "./steps.ts";
 
 type TappedRow = TappedMember["row"];
 
@@ -17,7 +17,7 @@ export function isDrillDownAllowed(widget: Widget, row: TappedRow): boolean {
   if (row?.leaf === true) return false;
   if (row?.leaf !== false && context?.isDrillDownAllowed !== true) return false;
   if (widget.isSingleMember) {
-    const member = widget.memberOnShow;
+    const member = widget.shownMember;
     if (!member) return false;
     return isFocusControlledByAnyCollection === true || member.hostCode !== ALL_MEMBERS;
   }
@@ -33,6 +33,6 @@ export function isDrillUpAllowed(
   if (isSummary(row)) return false;
   // After a change, some servers leave out widgets without figures (strict: `leaveOutEmptyWidgets`). The
   // widget's data is then from before the last step. Only the step itself shows that the user can go back up.
-  const isBelow = !isLoaded && isDrill(steps.at(-1) ?? {});
+  const isBelow = !isLoaded && isDrillStep(steps.at(-1) ?? {});
   return isBelow || context?.isDrillUpAllowed === true;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { encodeBase64 } from "../../../shared/core/base64.ts";
-import { drillIntoArea, filterByArea } from "./areaSteps.ts";
+import { areaDrillStep, areaFilterStep } from "./areaSteps.ts";
 
 const KEY = { keyId: 12, dimId: 3 };
 const CODE = "Café 1";
@@ -9,7 +9,7 @@ const drilled = { group: "breadcrumb", ...KEY, memberHostCodes: [encodeBase64(CO
 test("a drill repeats the codes as the server means them", () => {
   const widgetFilter = { group: "workspace", type: "filterWidget", ...KEY };
   const codesOf = (...filters: object[]) =>
-    drillIntoArea(
+    areaDrillStep(
       filters.map((filter) => ({ ...filter })),
       KEY,
     )?.hostCodes;
@@ -30,7 +30,7 @@ test.each([
   ["a collection", { collection: { id: 1 } }],
 ])("a filter of %s is not the one of the area", (_, more) => {
   const filter = { group: "workspace", ...KEY };
-  expect(filterByArea([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
-  expect(filterByArea([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();
-  expect(filterByArea([{ ...filter, ...more }], KEY)).toBeUndefined();
+  expect(areaFilterStep([filter], KEY)).toEqual({ action: "applyselections", filterItem: filter });
+  expect(areaFilterStep([{ ...filter, keyId: "12", dimId: "3" }], KEY)).toBeDefined();
+  expect(areaFilterStep([{ ...filter, ...more }], KEY)).toBeUndefined();
 });

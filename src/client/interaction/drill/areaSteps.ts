@@ -1,8 +1,8 @@
-import { decodeBase64 } from "../../../shared/core/base64.ts";
+import { decodeHostCode } from "../../../shared/core/base64.ts";
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import { keyTextOf } from "../../widgets/keyDimension.ts";
+import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
-import { selectMembers } from "./steps.ts";
+import { selectMembersStep } from "./steps.ts";
 
 /** The key and dimension of members in the selected part of a map. */
 interface AreaKey {
@@ -14,23 +14,27 @@ interface AreaKey {
  * Returns a step that repeats a filter by a part of a map. The server has determined the members there, so
  * they are taken from the filters in its answer. Returns undefined if these don't contain them.
  */
-export function filterByArea(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
-  const filter = filters.find((item) => isAbout(item, "workspace", key));
-  return filter && selectMembers(filter);
+export function areaFilterStep(
+  filters: readonly JsonObject[],
+  key: AreaKey,
+): DownLevel | undefined {
+  const filter = filters.find((item) => isFilterOfKey(item, "workspace", key));
+  return filter && selectMembersStep(filter);
 }
 
 /**
  * Returns a step that repeats a drill into all members in a part of a map. Returns undefined if the filters
  * don't contain these members.
  */
-export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
+export function areaDrillStep(filters: readonly JsonObject[], key: AreaKey): DownLevel | undefined {
   const filter = filters.find(
-    (item) => isAbout(item, "breadcrumb", key) && codesOf(item).length > 0,
+    (item) => isFilterOfKey(item, "breadcrumb", key) && codesOf(item).length > 0,
   );
   if (!filter) return undefined;
-  const isEncoded = [filter, ...filters.filter((item) => isAbout(item, "workspace", key))].some(
-    ({ type }) => type === "filterWidget",
-  );
+  const isEncoded = [
+    filter,
+    ...filters.filter((item) => isFilterOfKey(item, "workspace", key)),
+  ].some(({ type }) => type === "filterWidget");
   // The members of such a filter are already decoded. Don't decode them twice, because a plain code can look
   // like base64.
   const isDecoded = filter.type === "filterWidget" && !Array.isArray(filter.memberHostCodes);
@@ -38,12 +42,14 @@ export function drillIntoArea(filters: readonly JsonObject[], key: AreaKey): Dow
   return {
     keyId: key.keyId,
     dimensionId: key.dimId,
-    hostCodes: isEncoded && !isDecoded ? codes.map(decodeBase64) : codes,
+    hostCodes: isEncoded && !isDecoded ? codes.map(decodeHostCode) : codes,
   };
 }
 
-function isAbout(item: JsonObject, group: string, key: AreaKey): boolean {
-  return item.group === group && keyTextOf(item) === keyTextOf(key) && !item.collection;
+function isFilterOfKey(item: JsonObject, group: string, key: AreaKey): boolean {
+  return (
+    item.group === group && keyDimensionIdOf(item) === keyDimensionIdOf(key) && !item.collection
+  );
 }
 
 function codesOf({ memberHostCodes, members }: JsonObject): readonly string[] {

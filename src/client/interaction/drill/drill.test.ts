@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { pulledSlice } from "../../chart-widgets/preparation/pie.ts";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { explodedSliceOf } from "../../chart-widgets/preparation/pie.ts";
+import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -10,7 +10,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { describeDrillPath } from "../path/drillPath.ts";
 import type { DescribePath, PathCommand } from "../path/PathStep.ts";
-import { searchFilter, searchWidget } from "../search/purposes.ts";
+import { filterSearchPurpose, widgetSearchPurpose } from "../search/purposes.ts";
 
 const AT = { x: 0, y: 0 };
 
@@ -42,13 +42,13 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
       if (!row) throw new Error(`There is no row ${name}.`);
       grid.onTap(row, AT);
     },
-    actions: () => dashboard.interaction.cardOf(MemberCard)?.actions.map(({ id }) => id),
+    actions: () => dashboard.interaction.findOpenCard(MemberCard)?.actions.map(({ id }) => id),
     choose: async (actionId: string) => {
-      const card = dashboard.interaction.cardOf(MemberCard);
+      const card = dashboard.interaction.findOpenCard(MemberCard);
       const action = card?.actions.find((each) => each.id === actionId);
       if (!card || !action) throw new Error(`There is no ${actionId}.`);
       card.perform(action);
-      await settle();
+      await waitForAnswers();
     },
     runCommand: async (stepText: string, commandId: string) => {
       const step = steps().find(({ text }) => text === stepText);
@@ -169,10 +169,10 @@ test("a member can be focused on where a server names the followed widgets by ob
 test("the slice of the member in focus is pulled out of its pie", async () => {
   const { choose, dashboard, widget } = await openWidget("Linked Widgets", 3);
   const pie = dashboard.contentOf(widget, ChartContent);
-  expect(pulledSlice(pie.options)).toBeUndefined();
+  expect(explodedSliceOf(pie.options)).toBeUndefined();
   pie.tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
   await choose("focus");
-  expect(pulledSlice(pie.options)).toBe(2);
+  expect(explodedSliceOf(pie.options)).toBe(2);
 });
 
 test("a cleared path ends with what the widget is grouped by", async () => {
@@ -198,10 +198,10 @@ test("cleared filters let all members pass, and leave the widget where it was dr
   const unfiltered = totals();
   const filterBy = async (name: string) => {
     dashboard.interaction.openFilters({ widget });
-    const panel = dashboard.interaction.cardOf(FilterPanel);
+    const panel = dashboard.interaction.findOpenCard(FilterPanel);
     const choice = panel?.choices.find(({ title }) => title === "Department");
     choice?.open();
-    await settle();
+    await waitForAnswers();
     const member = choice?.picker.list.members.find((each) => each.name === name);
     if (member) choice?.picker.tap(member);
     await panel?.panel.apply();
@@ -215,7 +215,7 @@ test("cleared filters let all members pass, and leave the widget where it was dr
   // When the user has edited a member of the path, it becomes a filter.
   const item = widget.filters?.find(({ displayText }) => displayText === "Benelux") ?? {};
   const france = { hostCode: "R-5", name: "France" };
-  await dashboard.update(widget, searchFilter(item, dashboard, false).choose([france]));
+  await dashboard.update(widget, filterSearchPurpose(item, dashboard, false).choose([france]));
   expect(path()).toEqual(["France", "Store"]);
   await runCommand("France", "clearFilters");
   expect(path()).toEqual(["Store"]);
@@ -240,7 +240,7 @@ test.each(["the card", "the path"])(
   async (from) => {
     const opened = await openWidget("Sales Overview", 2, DATA_SET.older);
     const { choose, dashboard, lastRequest, path, tapPoint, widget } = opened;
-    const purpose = searchWidget(widget, dashboard, widget.firstBy ?? {});
+    const purpose = widgetSearchPurpose(widget, dashboard, widget.firstBy ?? {});
     const members = ["R-2", "R-5"].map((hostCode) => ({ hostCode, name: hostCode }));
     await dashboard.update(widget, purpose.choose(members));
     const sales = () => dashboard.contentOf(widget, ChartContent).given.series?.[0]?.data;

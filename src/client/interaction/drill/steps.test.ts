@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { Features } from "../../connection/Features.ts";
-import { describeKeyDimension } from "../../widgets/keyDimension.ts";
+import { groupingStepFields } from "../../widgets/keyDimension.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { isDrillDownAllowed } from "./allowedDrills.ts";
-import { clearSteps } from "./clearSteps.ts";
-import { type DrillTarget, drillInto, drillIntoBy, focusOn } from "./steps.ts";
+import { removeMembersFromSteps } from "./removeMembersFromSteps.ts";
+import { type DrillTarget, drillAndRegroupSteps, drillStep, focusStep } from "./steps.ts";
 
 const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region" };
 const intoRegion = { keyId: 1, dimensionId: 3, dimensionName: "Region", keyName: "Store" };
@@ -71,7 +71,7 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
   ["several members that share a point", widgetBy({}), { name: "Others" }, undefined],
   ["no grouping", widgetBy({ selectedFirstBy: undefined }), { hostCode: "N" }, undefined],
 ])("the step into %s", (_, widget, target, expected) => {
-  const given = drillInto(widget, target);
+  const given = drillStep(widget, target);
   expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
 });
 
@@ -97,7 +97,7 @@ test.each<[string, Widget, object | undefined, boolean]>([
 
 test("the step into a member names its fields in the order that others expect", () => {
   const widget = widgetBy({}, { isFocusControlledByAnyCollection: true });
-  expect(JSON.stringify(drillInto(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
+  expect(JSON.stringify(drillStep(widget, { hostCodes: ["N", "S"], name: "Two" }))).toBe(
     '{"keyId":1,"dimensionId":3,"dimensionName":"Region","isFocusCollectionDownlevel":true,' +
       '"keyName":"Store","hostCodes":["N","S"],"memberDescription":"Two"}',
   );
@@ -106,17 +106,17 @@ test("the step into a member names its fields in the order that others expect", 
 test("focus names the key dimension of each step, which those of cross tabs have already", () => {
   const ofCrossTab = { keyDim: { keyId: 9 }, encodedHostCode: "Tg==" };
   const drillActions = [{ keyId: 1, dimId: 3, hostCode: "N" }, ofCrossTab];
-  expect(focusOn({ drillActions })).toEqual({
+  expect(focusStep({ drillActions })).toEqual({
     focusPath: [{ keyId: 1, dimId: 3, hostCode: "N", keyDim: { keyId: 1, dimId: 3 } }, ofCrossTab],
   });
-  expect(focusOn({ drillActions: [] })).toBeUndefined();
+  expect(focusStep({ drillActions: [] })).toBeUndefined();
 });
 
 test("members that were searched for are drilled into, and their step is used up", () => {
   const searched = { ...intoRegion, isViewBy: true, isMemberSearch: true, hostCodes: ["N", "S"] };
   const other = { keyId: 2, dimensionId: 3, isViewBy: true };
   const drillBy = (widget: Widget) =>
-    drillIntoBy(widget, [other, searched], { keyName: "Product", dimName: "Department" });
+    drillAndRegroupSteps(widget, [other, searched], { keyName: "Product", dimName: "Department" });
   const viewBy = {
     keyName: "Product",
     dimensionName: "Department",
@@ -133,9 +133,9 @@ test("members that were searched for are drilled into, and their step is used up
 test("the grouping is named in the one form that the server reads", () => {
   const features = new Features();
   const { dimensionId: _, ...byName } = intoRegion;
-  expect(describeKeyDimension(region, features)).toEqual(byName);
+  expect(groupingStepFields(region, features)).toEqual(byName);
   features.setFeatureMap({ downlevelParamSupportsKeyDim: true }, undefined);
-  expect(describeKeyDimension({ ...region, collectionId: "C" }, features)).toEqual({
+  expect(groupingStepFields({ ...region, collectionId: "C" }, features)).toEqual({
     keyDimension: { ...intoRegion, collectionId: "C" },
   });
 });
@@ -161,7 +161,7 @@ test.each<[string, object, object[], string[]]>([
   ["a way up", { ...upLevel, ...member }, [{}], []],
   ["a grouping", { isViewBy: true, keyId: 1, dimensionId: 3 }, [{}], []],
 ])("clearing the path: %s", (_, entry, expected, keys) => {
-  const result = clearSteps([entry as never], new Set(["1 3"]));
+  const result = removeMembersFromSteps([entry as never], new Set(["1 3"]));
   expect(result.downLevels).toMatchObject(expected);
   expect(result.downLevels).toHaveLength(expected.length);
   expect([...result.keys]).toEqual(keys);

@@ -1,10 +1,10 @@
 import { encodeBase64 } from "../../../shared/core/base64.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
-  collectionOf,
+  collectionIdField,
   type KeyDimension,
-  keyTextOf,
-  nameKeyDimension,
+  keyDimensionIdOf,
+  pathStepFields,
 } from "../../widgets/keyDimension.ts";
 import type { PathLevel } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -25,19 +25,19 @@ export interface DrillTarget {
   readonly path?: readonly PathLevel[] | undefined;
 }
 
-export const upLevel: DownLevel = { isUplevel: true };
+export const upLevelStep: DownLevel = { isUplevel: true };
 
 /** Returns undefined if there is no member to drill into, or if the widget isn't grouped. */
-export function drillInto(widget: Widget, target: DrillTarget): DownLevel | undefined {
+export function drillStep(widget: Widget, target: DrillTarget): DownLevel | undefined {
   const by = widget.firstBy;
   const { drillActions = [], path = [] } = target;
   if (!by) return undefined;
   if (drillActions.length > 0) return { drillActions };
   if (path.length > 1) return { path };
-  return drillIntoMember(widget, by, target);
+  return memberDrillStep(widget, by, target);
 }
 
-function drillIntoMember(
+function memberDrillStep(
   widget: Widget,
   by: KeyDimension,
   target: DrillTarget,
@@ -59,7 +59,7 @@ function drillIntoMember(
     ...(typeof by.collectionId === "string" && {
       drillActions: codes.map((code) => ({
         encodedHostCode: encodeBase64(code),
-        keyDim: { keyId: by.keyId, dimId: dimensionId, ...collectionOf(by) },
+        keyDim: { keyId: by.keyId, dimId: dimensionId, ...collectionIdField(by) },
         memberDescription,
       })),
     }),
@@ -67,7 +67,7 @@ function drillIntoMember(
 }
 
 /** Returns a step that focuses a member. The same step also ends the focus. */
-export function focusOn({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
+export function focusStep({ drillActions = [], path }: DrillTarget): DownLevel | undefined {
   if (path) return { focusPath: path };
   if (drillActions.length === 0) return undefined;
   return { focusPath: drillActions.map((action) => withKeyDim({ ...action })) };
@@ -80,34 +80,34 @@ function withKeyDim(action: JsonObject): JsonObject {
 }
 
 /** Goes up in the path until the member of this key and dimension is the last one. */
-export function upLevelTo(by: KeyDimension): DownLevel {
-  return { ...nameKeyDimension(by), ...upLevel };
+export function upLevelStepTo(by: KeyDimension): DownLevel {
+  return { ...pathStepFields(by), ...upLevelStep };
 }
 
 /** Removes the choice of members for this key and dimension. */
-export function clearMember(by: KeyDimension): DownLevel {
-  return nameKeyDimension(by);
+export function clearMemberStep(by: KeyDimension): DownLevel {
+  return pathStepFields(by);
 }
 
 /** Returns the steps that replace all earlier ones. */
-export function clearAll(by: KeyDimension): readonly DownLevel[] {
-  return [{ ...nameKeyDimension(by), isViewBy: true }, { isClearAll: true }];
+export function clearAllSteps(by: KeyDimension): readonly DownLevel[] {
+  return [{ ...pathStepFields(by), isViewBy: true }, { isClearAll: true }];
 }
 
 type FilterAction = "removefilteritem" | "upleveltofilteritem";
 
 /** Removes one of the widget's filters, or goes up in the path until this filter is the last one. */
-export function changeFilterItem(action: FilterAction, filterItem: JsonObject): DownLevel {
+export function filterItemStep(action: FilterAction, filterItem: JsonObject): DownLevel {
   return { action, filterItem };
 }
 
 /** Sets the chosen members of one of the widget's filters. */
-export function selectMembers(filterItem: JsonObject): DownLevel {
+export function selectMembersStep(filterItem: JsonObject): DownLevel {
   return { action: "applyselections", filterItem };
 }
 
 /** Makes a widget that shows a single member at a time show the members that the user has searched for. */
-export function focusMembers(
+export function focusMembersStep(
   { keyId, dimId }: KeyDimension,
   hostCodes: readonly string[],
 ): DownLevel {
@@ -122,7 +122,13 @@ interface DrillBy {
 }
 
 /** Whether the step drills into members. */
-export function isDrill({ drillActions, hostCode, hostCodes, isViewBy, path }: DownLevel): boolean {
+export function isDrillStep({
+  drillActions,
+  hostCode,
+  hostCodes,
+  isViewBy,
+  path,
+}: DownLevel): boolean {
   return isViewBy !== true && [drillActions, hostCode, hostCodes, path].some(Boolean);
 }
 
@@ -130,7 +136,7 @@ export function isDrill({ drillActions, hostCode, hostCodes, isViewBy, path }: D
  * Returns the steps that drill into the selected members, and group the result by another key or dimension.
  * If the members were selected by a search, the step of that search is removed.
  */
-export function drillIntoBy(
+export function drillAndRegroupSteps(
   widget: Widget,
   steps: readonly DownLevel[],
   by: KeyDimension,
@@ -138,11 +144,11 @@ export function drillIntoBy(
   const current = widget.firstBy;
   if (!current) return undefined;
   const isSearched = (step: DownLevel) =>
-    step.isViewBy === true && keyTextOf(step) === keyTextOf(current);
+    step.isViewBy === true && keyDimensionIdOf(step) === keyDimensionIdOf(current);
   const searched = widget.isFocusControlledByAnyCollection ? steps.findLast(isSearched) : undefined;
   const { hostCode, hostCodes } = (searched ?? widget.memberToDrill ?? {}) as DrillTarget;
-  const drill = drillInto(widget, { hostCode, hostCodes });
+  const drill = drillStep(widget, { hostCode, hostCodes });
   if (!drill) return undefined;
-  const viewBy = { ...nameKeyDimension(by), isViewBy: true, refreshSecondBy: true };
+  const viewBy = { ...pathStepFields(by), isViewBy: true, refreshSecondBy: true };
   return { downLevels: steps.filter((step) => !isSearched(step)), added: [drill, viewBy] };
 }

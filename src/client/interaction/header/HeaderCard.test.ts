@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
-import { found } from "../../dashboard/walks/deedFixture.ts";
+import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { ensureFound } from "../../dashboard/walks/deedFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "./HeaderCard.ts";
@@ -15,13 +15,13 @@ async function openGrid(id = REGULAR) {
   const { app, server, dashboard } = await openSample("Grids");
   const widget = widgetOf(dashboard, id);
   await dashboard.load(widget);
-  await settle();
+  await waitForAnswers();
   const grid = dashboard.contentOf(widget, GridContent);
   grid.resize({ width: 390, height: 600 });
   server.forgetRequests();
   const openCard = (header: string) => {
     grid.onHeaderTap(header, ANCHOR, id === SWAPPED);
-    const card = dashboard.interaction.cardOf(HeaderCard);
+    const card = dashboard.interaction.findOpenCard(HeaderCard);
     if (!card) throw new Error(`${header} has no card.`);
     return card;
   };
@@ -30,7 +30,7 @@ async function openGrid(id = REGULAR) {
   return { app, columns, dashboard, grid, openCard, server, updates, widget };
 }
 
-function turn({ switches, turn: turnItem }: HeaderCard, text: string): void {
+function turn({ switches, toggleSwitch: turnItem }: HeaderCard, text: string): void {
   const item = switches.items.find(({ displayName }) => displayName === text);
   if (!item) throw new Error(`There is no switch ${text}.`);
   turnItem(item);
@@ -44,7 +44,7 @@ test("what was switched is asked for at once, and the grid has other columns", a
   turn(card, "Last Year");
   await card.panel.dismiss();
   expect(card.panel.isOpen).toBe(false);
-  await settle();
+  await waitForAnswers();
   const [sent, ...others] = updates();
   expect(others).toEqual([]);
   expect(sent).toMatchObject({ widgetId: "1", subAction: "applyGridSetup" });
@@ -63,8 +63,8 @@ test("columns that were added are there after a reload", async () => {
   const card = openCard("this_1");
   turn(card, "Difference");
   await card.panel.dismiss();
-  await settle();
-  app.routes.run();
+  await waitForAnswers();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const { current } = app.dashboards;
   const widget = current?.widgets.find(({ id }) => id === REGULAR);
@@ -78,7 +78,7 @@ test("who gives up waiting for other columns sees which ones the server has by t
   turn(card, "Last Year");
   server.delay("dashboard/update", 60_000, 1);
   card.apply();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   await expect.poll(columns).not.toContain("last_1");
   expect(app.messages.box).toBeUndefined();
@@ -90,7 +90,7 @@ test("measures come and go, but the last one stays", async () => {
     const card = openCard("this");
     for (const name of names) turn(card, name);
     await card.panel.apply();
-    await settle();
+    await waitForAnswers();
   };
   await choose("Plan", "Sales", "Margin", "Margin %", "Returns %");
   expect(columns()).toEqual(["this_2", "last_2", "change_2"]);
@@ -108,7 +108,7 @@ test("a switch turned twice, or Cancel, sends nothing", async () => {
   const second = openCard("this_1");
   turn(second, "Last Year");
   second.panel.cancel();
-  await settle();
+  await waitForAnswers();
   expect([first.panel.isOpen, second.panel.isOpen, updates()]).toEqual([false, false, []]);
 });
 
@@ -125,7 +125,7 @@ test.each([
     turn(card, "Last Year");
     expect(card.sortItem?.text).toBe(text);
     card.sort();
-    await settle();
+    await waitForAnswers();
     expect(grid.sortInfo).toEqual({ field: header, direction });
   }
   expect(updates().map(({ subAction }) => subAction)).toEqual([undefined, undefined]);
@@ -139,7 +139,7 @@ test("the filters of a column's dates are shown and changed alone", async () => 
   expect(card.dateFilters.map(({ name }) => name)).toEqual(["Store", "Department", "Segment"]);
   card.openFilters();
   expect(card.panel.isOpen).toBe(false);
-  const panel = dashboard.interaction.cardOf(FilterPanel);
+  const panel = dashboard.interaction.findOpenCard(FilterPanel);
   expect(panel?.context).toMatchObject({ dateSetupId: "1", title: expect.stringMatching(/2026/) });
   expect(panel?.choices.map(({ filter }) => [filter.group, filter.dateSetupId])).toEqual(
     Array(3).fill(["date", "1"]),
@@ -149,13 +149,15 @@ test("the filters of a column's dates are shown and changed alone", async () => 
 test("a collection that was chosen for a column's dates stands there by its name", async () => {
   const { dashboard, openCard } = await openGrid(WITH_DATE_FILTERS);
   openCard("this_1").openFilters();
-  const filters = dashboard.interaction.cardOf(FilterPanel);
+  const filters = dashboard.interaction.findOpenCard(FilterPanel);
   filters?.showTab("collections");
-  await settle();
+  await waitForAnswers();
   const { browser } = filters?.collections ?? {};
-  const find = (name: string) => browser?.walk.shown.children.find(({ text }) => text === name);
-  for (const name of ["Store", "Store", "Brindle & Rowe"]) browser?.open(found(find(name), name));
-  browser?.toggle(found(find("Ports"), "Ports"));
+  const find = (name: string) =>
+    browser?.navigation.currentNode.children.find(({ text }) => text === name);
+  for (const name of ["Store", "Store", "Brindle & Rowe"])
+    browser?.open(ensureFound(find(name), name));
+  browser?.toggle(ensureFound(find("Ports"), "Ports"));
   await browser?.apply();
   await filters?.panel.apply();
   const [ports] = openCard("this_1").dateFilters;
@@ -178,7 +180,7 @@ test("a cross tab over several dates names the measure with the column", async (
   const titleWith = (type: string, dates: number) => {
     widget.merge({ type, tooltipData: { dateRanges: Array(dates).fill({}) } });
     dashboard.interaction.openHeaderCard(widget, header, ANCHOR);
-    return dashboard.interaction.cardOf(HeaderCard)?.title;
+    return dashboard.interaction.findOpenCard(HeaderCard)?.title;
   };
   expect([titleWith("CrossTab", 2), titleWith("CrossTab", 1), titleWith("trend", 2)]).toEqual([
     "Sales - 2026",

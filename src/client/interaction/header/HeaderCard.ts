@@ -1,6 +1,6 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readWord } from "../../../shared/core/readers.ts";
+import { readList, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
@@ -11,11 +11,11 @@ import type { Anchor } from "../../widgets/WidgetHost.ts";
 import { readTooltipData } from "../widget/tooltipData.ts";
 import { type DateFilter, readDateFilters } from "./dateFilters.ts";
 import {
+  createSwitches,
   hasChanges,
   type MenuItem,
   readMenuItem,
-  startSwitches,
-  turnSwitch,
+  toggleSwitch,
   writeGridSetup,
 } from "./switches.ts";
 
@@ -33,7 +33,7 @@ export class HeaderCard implements PanelPage {
   readonly anchor: Anchor;
   readonly panel = new Panel(this);
   readonly #items: readonly MenuItem[];
-  switches: ReturnType<typeof startSwitches>;
+  switches: ReturnType<typeof createSwitches>;
 
   constructor(dashboard: Dashboard, widget: Widget, header: JsonObject, anchor: Anchor) {
     this.#dashboard = dashboard;
@@ -41,7 +41,7 @@ export class HeaderCard implements PanelPage {
     this.widget = widget;
     this.anchor = anchor;
     this.#items = readList(readMenuItem)(header.mobileMenuItems) ?? [];
-    this.switches = startSwitches(this.#items.filter(({ name }) => name !== "sort"));
+    this.switches = createSwitches(this.#items.filter(({ name }) => name !== "sort"));
     observeFields(this);
   }
 
@@ -51,7 +51,7 @@ export class HeaderCard implements PanelPage {
    */
   get title(): string {
     const { measureName, text } = this.#header;
-    const name = readWord(text) ?? "";
+    const name = readTextOrNumber(text) ?? "";
     const { dateRanges = [] } = readTooltipData(this.widget.tooltipData) ?? {};
     const isOfMeasure = this.widget.kind === "crosstab" && dateRanges.length > 1;
     if (!isOfMeasure || typeof measureName !== "string" || !measureName) return name;
@@ -85,21 +85,21 @@ export class HeaderCard implements PanelPage {
     return hasChanges(this.switches);
   }
 
-  turn(item: MenuItem): void {
-    this.switches = turnSwitch(this.switches, item);
+  toggleSwitch(item: MenuItem): void {
+    this.switches = toggleSwitch(this.switches, item);
   }
 
   /** Sorts at once, and drops changes to the switches. */
   sort(): void {
     const direction = this.#nextDirection;
-    this.panel.leave();
+    this.panel.discardAndClose();
     if (direction) void this.#grid.onColumnSort(this.#header, direction);
   }
 
   openFilters(): void {
     const { widget } = this;
     const dateSetupId = this.#dateSetupId;
-    const title = readWord(this.#header.groupName);
+    const title = readTextOrNumber(this.#header.groupName);
     this.#dashboard.interaction.openFilters({
       widget,
       ...(dateSetupId !== undefined && { dateSetupId }),
@@ -122,7 +122,7 @@ export class HeaderCard implements PanelPage {
   /** Only in these widgets, a column can have its own filters. */
   get #dateSetupId(): string | undefined {
     const isFiltered = this.widget.kind === "multicomparative";
-    return isFiltered ? readWord(this.#header.dateSetupId) : undefined;
+    return isFiltered ? readTextOrNumber(this.#header.dateSetupId) : undefined;
   }
 
   get #nextDirection() {

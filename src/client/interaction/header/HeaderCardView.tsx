@@ -7,7 +7,7 @@ import { classNames } from "../../../shared/ui/classNames.ts";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
-import { ChangesBar, PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { Emphasised } from "../../filters/Emphasised.tsx";
@@ -93,7 +93,7 @@ const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
       itemId={item.name}
       label={item.displayName ?? ""}
       checked={on.has(item)}
-      onChange={() => card.turn(item)}
+      onChange={() => card.toggleSwitch(item)}
     />
   ));
 });
@@ -106,6 +106,6 @@ const Bar = observer(function Bar({ card }: Props) {
       {dateFilters.length > 0 ? texts.EDIT_FILTERS : texts.ADD_FILTER}
     </Button>
   );
-  if (isChanged) return <ChangesBar>{filters}</ChangesBar>;
+  if (isChanged) return <ApplyCancelBar>{filters}</ApplyCancelBar>;
   return filters && <PanelBar>{filters}</PanelBar>;
 });

@@ -1,11 +1,11 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import { isOfDateSetup } from "../../widgets/Filter.ts";
 
@@ -22,9 +22,9 @@ const readFilter = readObject<GivenFilter>({
   name: readText,
   type: readText,
   displayText: readText,
-  members: readList(readObject({ name: readWord })),
-  memberCount: readAmount,
-  isExclude: readFlag,
+  members: readList(readObject({ name: readTextOrNumber })),
+  memberCount: readNumber,
+  isExclude: readBoolean,
 });
 
 /** A filter that only applies to one date setup, with its chosen members. */
@@ -46,10 +46,10 @@ export function readDateFilters(
     .filter((filter) => isOfDateSetup(filter, dateSetupId))
     .flatMap((filter) => readFilter(filter) ?? []);
   const isUsed = own.some(({ type, memberCount }) => type !== "tempCollection" || memberCount);
-  return isUsed ? own.map(describe) : [];
+  return isUsed ? own.map(toDateFilter) : [];
 }
 
-function describe(filter: GivenFilter): DateFilter {
+function toDateFilter(filter: GivenFilter): DateFilter {
   const { name = "", type, displayText, members = [], memberCount, isExclude = false } = filter;
   if (memberCount && members.length > 0) {
     const pills = members.map((each) => each.name ?? "");

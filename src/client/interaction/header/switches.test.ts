@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import {
+  createSwitches,
   hasChanges,
   type MenuItem,
   readMenuItem,
   type Switches,
-  startSwitches,
-  turnSwitch,
+  toggleSwitch,
   writeGridSetup,
 } from "./switches.ts";
 
@@ -30,8 +30,8 @@ function turn(items: readonly MenuItem[], names: readonly string[]) {
   return names.reduce((switches, name) => {
     const item = items.find((each) => each.name === name);
     if (!item) throw new Error(`There is no ${name}.`);
-    return turnSwitch(switches, item);
-  }, startSwitches(items));
+    return toggleSwitch(switches, item);
+  }, createSwitches(items));
 }
 
 test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
@@ -119,7 +119,7 @@ test("a column that is named by a number can be switched", () => {
 
 test("two items with the same text are changed each by itself", () => {
   const [first, second] = [mix, { ...mix, dataIndex: "z" }];
-  const switches = turnSwitch(turnSwitch(startSwitches([first, second]), first), second);
+  const switches = toggleSwitch(toggleSwitch(createSwitches([first, second]), first), second);
   expect([...switches.changes.keys()]).toEqual([first, second]);
 });
 

@@ -1,4 +1,9 @@
-import { readFlag, readObject, readText, readWord } from "../../../shared/core/readers.ts";
+import {
+  readBoolean,
+  readObject,
+  readText,
+  readTextOrNumber,
+} from "../../../shared/core/readers.ts";
 
 /** An item in the menu of a header, as the server sends it. All except "sort" become switches. */
 export interface MenuItem {
@@ -18,13 +23,13 @@ export interface MenuItem {
 export const readMenuItem = readObject<MenuItem>(
   {
     name: readText,
-    displayName: readWord,
-    state: readFlag,
-    dataIndex: readWord,
-    dataIndex2: readWord,
-    groupingId: readWord,
-    removedColumnDataIndex: readWord,
-    compositeDataFieldDataSubType: readWord,
+    displayName: readTextOrNumber,
+    state: readBoolean,
+    dataIndex: readTextOrNumber,
+    dataIndex2: readTextOrNumber,
+    groupingId: readTextOrNumber,
+    removedColumnDataIndex: readTextOrNumber,
+    compositeDataFieldDataSubType: readTextOrNumber,
   },
   "name",
 );
@@ -74,7 +79,7 @@ const COLUMN_TYPES: { readonly [name: string]: string } = {
   percentchange: "change",
 };
 
-export function startSwitches(items: readonly MenuItem[]): Switches {
+export function createSwitches(items: readonly MenuItem[]): Switches {
   const on = new Set(items.filter(({ state }) => state));
   return { items, on, changes: new Map(), expansion: undefined };
 }
@@ -91,15 +96,15 @@ export function writeGridSetup({ changes, expansion }: Switches): string {
   });
 }
 
-export function turnSwitch(switches: Switches, item: MenuItem): Switches {
+export function toggleSwitch(switches: Switches, item: MenuItem): Switches {
   const draft = { ...switches, on: new Set(switches.on), changes: new Map(switches.changes) };
   const isOn = !draft.on.has(item);
   const group = draft.items.filter(({ groupingId }) => groupingId === item.groupingId);
   const master = group.find((each) => !isDifference(each));
-  if (item.groupingId === undefined) note(draft, item, isOn, describeAddition(item));
-  else if (master === item) turnMaster(draft, master, group, isOn);
-  else if (master && isDifference(item)) turnDifference(draft, master, group, item, isOn);
-  else if (master) note(draft, item, isOn, describeAddition(item));
+  if (item.groupingId === undefined) recordChange(draft, item, isOn, describeAddition(item));
+  else if (master === item) toggleMaster(draft, master, group, isOn);
+  else if (master && isDifference(item)) toggleDifference(draft, master, group, item, isOn);
+  else if (master) recordChange(draft, item, isOn, describeAddition(item));
   setOn(draft, item, isOn);
   return draft;
 }
@@ -113,25 +118,25 @@ export function isDifference({ name }: MenuItem): boolean {
 }
 
 /** The master also switches all differences of its group. */
-function turnMaster(
+function toggleMaster(
   draft: Draft,
   master: MenuItem,
   group: readonly MenuItem[],
   isOn: boolean,
 ): void {
-  if (isOn) note(draft, master, true, describeMaster(master, true, true));
+  if (isOn) recordChange(draft, master, true, describeMaster(master, true, true));
   else draft.changes.delete(master);
   for (const item of group) {
     // The user has already switched off this difference. Keep that change, which removes its column.
     const isLeaving = !isOn && !draft.on.has(item) && draft.changes.has(item);
     if (item === master || isLeaving) continue;
     setOn(draft, item, isOn);
-    note(draft, item, isOn);
+    recordChange(draft, item, isOn);
   }
 }
 
 /** The server only adds a difference together with its master. */
-function turnDifference(
+function toggleDifference(
   draft: Draft,
   master: MenuItem,
   group: readonly MenuItem[],
@@ -146,21 +151,21 @@ function turnDifference(
     else draft.changes.delete(master);
   } else if (isOn) {
     const isDiff = item.name === "diff";
-    note(draft, master, true, describeMaster(master, isDiff, !isDiff));
+    recordChange(draft, master, true, describeMaster(master, isDiff, !isDiff));
   }
   setOn(draft, item, isOn);
   const isCompared = group.some((each) => isDifference(each) && draft.on.has(each));
   setOn(draft, master, isCompared);
   // The change of the master could still add a difference that has no switch here.
   if (!isCompared) draft.changes.delete(master);
-  note(draft, item, isOn);
+  recordChange(draft, item, isOn);
 }
 
 /**
  * Adds the change that a switch causes, or removes it if the user has switched back. Without `addition`, the
  * item can't add a column on its own.
  */
-function note(draft: Draft, item: MenuItem, isOn: boolean, addition?: Addition): void {
+function recordChange(draft: Draft, item: MenuItem, isOn: boolean, addition?: Addition): void {
   const { dataIndex = "", removedColumnDataIndex } = item;
   if (item.name === "expand") {
     draft.expansion = draft.expansion ? undefined : { dataIndex, expanded: isOn };

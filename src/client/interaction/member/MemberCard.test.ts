@@ -10,13 +10,13 @@ test("a card that is opened before new figures have come tells none", async () =
   const countFigures = () => {
     const [row] = grid.rows.main;
     if (row) grid.onTap(row, { x: 0, y: 0 });
-    const [name, ...groups] = dashboard.interaction.cardOf(MemberCard)?.figures ?? [];
+    const [name, ...groups] = dashboard.interaction.findOpenCard(MemberCard)?.figures ?? [];
     expect(name?.figures[0]).toMatchObject({ isMain: true });
     return groups.length;
   };
   expect(countFigures()).toBe(3);
 
-  dashboard.outdate(widget);
+  dashboard.markOutdated(widget);
   expect(countFigures()).toBe(0);
   const loading = dashboard.load(widget);
   expect(countFigures()).toBe(0);
@@ -24,7 +24,7 @@ test("a card that is opened before new figures have come tells none", async () =
   expect(countFigures()).toBe(3);
 
   server.fail("dashboard/update");
-  dashboard.outdate(widget);
+  dashboard.markOutdated(widget);
   await dashboard.load(widget);
   expect(countFigures()).toBe(0);
 });

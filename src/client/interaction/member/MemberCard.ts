@@ -9,7 +9,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../../widgets/WidgetHost.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { isDrillDownAllowed, isDrillUpAllowed } from "../drill/allowedDrills.ts";
-import { drillInto, focusOn, upLevel } from "../drill/steps.ts";
+import { drillStep, focusStep, upLevelStep } from "../drill/steps.ts";
 import type { Interaction } from "../Interaction.ts";
 import { headingsOf } from "./memberHeading.ts";
 
@@ -98,7 +98,7 @@ export class MemberCard implements PanelPage {
   /** The card stays open until the members have loaded. */
   async #openMembers(field: MemberField): Promise<void> {
     const { spawning } = this.#interaction;
-    if (await spawning.openFigure(this.widget, this.member, field)) this.panel.close();
+    if (await spawning.openMembersOfFigure(this.widget, this.member, field)) this.panel.close();
   }
 
   /**
@@ -116,10 +116,10 @@ export class MemberCard implements PanelPage {
 
   get actions(): readonly MemberAction[] {
     if (this.#host.isReadOnly) return [];
-    return [...this.#drills, ...this.#expansion, ...this.#focus];
+    return [...this.#drillActions, ...this.#expansionActions, ...this.#focusActions];
   }
 
-  get #drills(): readonly MemberAction[] {
+  get #drillActions(): readonly MemberAction[] {
     const { member, widget } = this;
     const { disabled, parameters, texts } = this.#host;
     const steps = parameters.getWidgetParameter(widget.id, "downLevels");
@@ -129,10 +129,10 @@ export class MemberCard implements PanelPage {
       icon: "uparrowg.svg",
       text: texts.UP_LEVEL,
       isDisabled,
-      run: () => this.#drill(upLevel),
+      run: () => this.#drill(upLevelStep),
     };
     const above = isDrillUpAllowed(widget, member.row, steps) ? [up] : [];
-    const step = this.#canDrillDown && drillInto(widget, member);
+    const step = this.#canDrillDown && drillStep(widget, member);
     if (!step) return above;
     const down: MemberAction = {
       id: "drilldown",
@@ -144,26 +144,26 @@ export class MemberCard implements PanelPage {
     return [...above, down];
   }
 
-  get #expansion(): readonly MemberAction[] {
+  get #expansionActions(): readonly MemberAction[] {
     const { row } = this.member;
     const path = decodePath(row?.path);
     const { features, texts } = this.#host;
     if (!row || !path || !features.hasFeature("gridExpansion")) return [];
     const grid = this.#host.contentOf(this.widget, GridContent);
     if (row.isExpanded) {
-      const run = () => grid.collapseGrid([path]);
+      const run = () => grid.collapseRows([path]);
       return [{ id: "collapse", icon: "ming.svg", text: texts.IDS_MENU_COLLAPSE, run }];
     }
     if (!this.#canDrillDown) return [];
-    const run = () => void grid.requestExpansion([path]);
+    const run = () => void grid.expandRows([path]);
     return [{ id: "expand", icon: "maxg.svg", text: texts.IDS_MENU_EXPAND, run }];
   }
 
   /** A member can only be focused in a widget that other widgets follow. */
-  get #focus(): readonly MemberAction[] {
+  get #focusActions(): readonly MemberAction[] {
     const { features, texts, widgets } = this.#host;
-    const isFollowed = widgets.some((each) => each.follows(this.widget));
-    const step = focusOn(this.member);
+    const isFollowed = widgets.some((each) => each.isLinkedTo(this.widget));
+    const step = focusStep(this.member);
     if (!step || !isFollowed || !features.hasFeature("widgetLinking")) return [];
     const text = this.member.row?.isFocused ? texts.IDS_BTN_UNFOCUS : texts.IDS_BTN_FOCUS;
     const run = () => this.#drill(step);
@@ -175,21 +175,21 @@ export class MemberCard implements PanelPage {
   }
 
   /** Highlights the member in its widget until the returned function is called. */
-  mark(): () => void {
+  highlight(): () => void {
     const { row } = this.member;
-    if (!row) return this.#markInChart();
+    if (!row) return this.#highlightInChart();
     const { selection } = this.#host.contentOf(this.widget, GridContent);
-    selection.opened = row;
+    selection.openedRow = row;
     return () => {
-      selection.opened = undefined;
+      selection.openedRow = undefined;
     };
   }
 
-  #markInChart(): () => void {
+  #highlightInChart(): () => void {
     const chart = this.#host.contentOf(this.widget, ChartContent);
-    chart.opened = this.member;
+    chart.openedMember = this.member;
     return () => {
-      chart.opened = undefined;
+      chart.openedMember = undefined;
     };
   }
 

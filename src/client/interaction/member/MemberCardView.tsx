@@ -12,8 +12,8 @@ import type { MemberCard } from "./MemberCard.ts";
 
 /** Opens where the member was tapped. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
-  const { actions, anchor, mark, openKnowledge, panel, perform } = card;
-  useEffect(mark, [mark]);
+  const { actions, anchor, highlight, openKnowledge, panel, perform } = card;
+  useEffect(highlight, [highlight]);
   const texts = useTexts();
   const title = texts.IDS_BTN_SHOW_DETAILS_D;
   return (

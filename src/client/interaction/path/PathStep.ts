@@ -43,7 +43,7 @@ export const ofAllWidgets = { widgetId: undefined };
  * The command that opens the dialog for the widget's groups. With `bys`, it offers these instead of the
  * widget's own.
  */
-export function viewBy(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
+export function viewByCommand(texts: Texts, bys?: readonly JsonObject[]): PathCommand {
   return { id: "viewBy", text: texts.ADVANCED_VIEWER_MENU_VIEW_BY, groups: bys ? { bys } : {} };
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { Path } from "../../../shared/ui/headers/Path.tsx";
+import { Breadcrumbs } from "../../../shared/ui/headers/Breadcrumbs.tsx";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { sampleHost } from "../../widgets/sampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
@@ -81,7 +81,7 @@ test("the path begins the longest name beside the level that follows it", async 
   const name = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
   const items = [name, "Department"].map((text) => ({ id: text, text }));
   await page.viewport(390, 800);
-  await render(<Path label="Sales" items={items} onPress={() => undefined} />);
+  await render(<Breadcrumbs label="Sales" items={items} onPress={() => undefined} />);
   const start = page.getByRole("button", { name: "Stores" }).element().getBoundingClientRect();
   expect(start.left).toBeGreaterThanOrEqual(0);
   expect(start.width).toBeGreaterThan(200);
@@ -95,7 +95,7 @@ test.each([
   await page.viewport(390, 800);
   const path = (width: number) => (
     <div style={{ width }}>
-      <Path label="Sales" items={items} onPress={() => undefined} />
+      <Breadcrumbs label="Sales" items={items} onPress={() => undefined} />
     </div>
   );
   const { rerender } = await render(path(390));

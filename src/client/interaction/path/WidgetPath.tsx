@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Menu } from "../../../shared/ui/floating/Menu.tsx";
-import { Path } from "../../../shared/ui/headers/Path.tsx";
+import { Breadcrumbs } from "../../../shared/ui/headers/Breadcrumbs.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { describeBreadcrumb } from "./breadcrumb.ts";
@@ -36,7 +36,7 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
   };
   return (
     <>
-      <Path
+      <Breadcrumbs
         label={widget.title}
         itemId={isBreadcrumb ? "breadcrumbPath" : "viewerPath"}
         items={steps.map((step) => ({

@@ -1,15 +1,15 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
-import { changeFilterItem } from "../drill/steps.ts";
-import { clearFilters, clearPath } from "./clearWidget.ts";
-import { memberNamesOf } from "./memberNames.ts";
+import { filterItemStep } from "../drill/steps.ts";
+import { clearFiltersUpdate, clearPathUpdate } from "./clearWidget.ts";
+import { createFilterFormatter } from "./memberNames.ts";
 import {
   type DescribePath,
   ofAllWidgets,
   type PathCommand,
   type PathStep,
-  viewBy,
+  viewByCommand,
 } from "./PathStep.ts";
 
 /**
@@ -29,7 +29,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
   const shown = (widget.filters ?? []).filter(
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
   );
-  const nameOf = memberNamesOf(widget, host);
+  const nameOf = createFilterFormatter(widget, host);
   const textOf = (item: JsonObject) =>
     String((item.type === "firstBy" && item.expandedDisplayText) || nameOf(item)).trim();
   return GROUPS.flatMap(({ group, className, separator }) =>
@@ -42,7 +42,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
         const canShorten = toList(item.members).length > 1;
         return {
           id: `${group}${index + 1}`,
-          text: canShorten ? tieToFirstName(text, item) : text,
+          text: canShorten ? addNonBreakingSpaces(text, item) : text,
           canShorten,
           className: isCurrent ? "filter-item firstby-item" : className,
           isCurrent,
@@ -58,7 +58,7 @@ export const describeBreadcrumb: DescribePath = (widget, host) => {
  * If there is little room, only the first word of a step is visible. Non-breaking spaces connect a word such
  * as "Not" with the first name, because the word alone says nothing.
  */
-function tieToFirstName(text: string, { isExclude, members }: JsonObject): string {
+function addNonBreakingSpaces(text: string, { isExclude, members }: JsonObject): string {
   const [first] = toList<JsonObject>(members);
   const start = isExclude === true ? text.indexOf(String(first?.name ?? "")) : 0;
   return start > 0 ? text.slice(0, start).replaceAll(" ", "\u00a0") + text.slice(start) : text;
@@ -67,22 +67,22 @@ function tieToFirstName(text: string, { isExclude, members }: JsonObject): strin
 /** Returns the commands in the order in which the server lists the permissions. */
 function commandsOf(widget: Widget, host: WidgetHost, item: JsonObject): readonly PathCommand[] {
   const { texts } = host;
-  if (item.type === "firstBy") return [viewBy(texts)];
+  if (item.type === "firstBy") return [viewByCommand(texts)];
   if (item.group === "widgetLinking") return [];
-  const change = (action: Parameters<typeof changeFilterItem>[0]) => () => ({
-    downLevel: changeFilterItem(action, item),
+  const change = (action: Parameters<typeof filterItemStep>[0]) => () => ({
+    downLevel: filterItemStep(action, item),
     fields: ofAllWidgets,
   });
   const search = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
   const known = new Map<string, Omit<PathCommand, "id">>([
     ["canView", { text: texts.IDS_MENU_VIEW, search: search(true) }],
     ["edit", { text: texts.IDS_MENU_EDIT, search: search(false) }],
-    ["clearFilters", { text: texts.CLEAR_FILTERS, update: () => clearFilters(widget, host) }],
+    ["clearFilters", { text: texts.CLEAR_FILTERS, update: () => clearFiltersUpdate(widget, host) }],
     [
       "clearPath",
       {
         text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-        update: () => clearPath(widget, host),
+        update: () => clearPathUpdate(widget, host),
       },
     ],
     ["remove", { text: texts.IDS_BTN_REMOVE_R, update: change("removefilteritem") }],

@@ -1,11 +1,11 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { isOfWidget, writeSelections } from "../../filters/selections.ts";
-import { filtersOf } from "../../filters/wholeChoices.ts";
-import { ALL_PASS, type Filter } from "../../widgets/Filter.ts";
-import { describeKeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
+import { isWidgetFilter, writeSelections } from "../../filters/selections.ts";
+import { filtersOfWidget } from "../../filters/wholeChoices.ts";
+import { EMPTY_SELECTION, type Filter } from "../../widgets/Filter.ts";
+import { groupingStepFields, keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { clearSteps } from "../drill/clearSteps.ts";
+import { removeMembersFromSteps } from "../drill/removeMembersFromSteps.ts";
 import { ofAllWidgets } from "./PathStep.ts";
 
 const OWN_SELECTIONS = ["filterWidget", "tempCollection"];
@@ -15,11 +15,11 @@ const CLEARED_TYPES = ["dimensionFilter", ...OWN_SELECTIONS];
  * Returns the change that leads back to the first level of the widget, and removes all members that the user
  * has chosen on the way.
  */
-export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
+export function clearPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const steps = host.parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-  const touched = listTouched(widget);
-  const { downLevels, keys } = clearSteps(steps, touched);
-  const viewBy = { isViewBy: true, ...describeKeyDimension(widget.firstBy ?? {}, host.features) };
+  const touched = filteredKeyDimensions(widget);
+  const { downLevels, keys } = removeMembersFromSteps(steps, touched);
+  const viewBy = { isViewBy: true, ...groupingStepFields(widget.firstBy ?? {}, host.features) };
   return {
     parameters: { clearSavedDownlevels: true, downLevels: [...downLevels, viewBy] },
     filters: clearSelections(host.filters, new Set([...keys].filter((key) => touched.has(key)))),
@@ -31,18 +31,18 @@ export function clearPath(widget: Widget, host: WidgetHost): WidgetUpdate {
  * Returns the change that removes the members from all filters of the widget. The widget stays at its current
  * level.
  */
-export async function clearFilters(
+export async function clearFiltersUpdate(
   widget: Widget,
   host: WidgetHost,
 ): Promise<WidgetUpdate | undefined> {
-  const own = filtersOf(host, widget).filter(isOfWidget);
+  const own = filtersOfWidget(host, widget).filter(isWidgetFilter);
   // The step replaces all filters of the widget, so it must also contain those that stay.
-  const left = await host.findWhole(own.flatMap(withoutMembers), widget);
+  const left = await host.loadWholeFilters(own.flatMap(withoutMembers), widget);
   if (!left) return undefined;
   return {
     parameters: { clearSavedFilterSelections: true },
     downLevel: { widgetFilters: writeSelections(left, host.features), dateSetupId: null },
-    filters: clearSelections(host.filters, listTouched(widget)),
+    filters: clearSelections(host.filters, filteredKeyDimensions(widget)),
     fields: ofAllWidgets,
   };
 }
@@ -52,26 +52,26 @@ export async function clearFilters(
  * not change stays.
  */
 function withoutMembers(filter: Filter): readonly Filter[] {
-  const { collection, isOfMembers, permissions } = filter;
+  const { collection, isMemberFilter, permissions } = filter;
   if (permissions?.edit === false && !permissions.remove) return [filter];
   if (collection) return [];
-  return [isOfMembers ? filter.selecting(ALL_PASS) : filter];
+  return [isMemberFilter ? filter.withSelection(EMPTY_SELECTION) : filter];
 }
 
 /** Returns the dashboard's filters without the members of these keys and dimensions. */
 function clearSelections(filters: readonly Filter[], keys: ReadonlySet<string>): readonly Filter[] {
   return filters.flatMap((filter) => {
-    if (!CLEARED_TYPES.includes(filter.type) || !keys.has(filter.keyDimension)) return [filter];
-    return filter.type === "tempCollection" ? [] : [filter.cleared()];
+    if (!CLEARED_TYPES.includes(filter.type) || !keys.has(filter.keyDimensionId)) return [filter];
+    return filter.type === "tempCollection" ? [] : [filter.withoutMembers()];
   });
 }
 
 /** Returns the keys and dimensions of all filters and drills of the widget. */
-function listTouched({ filters = [] }: Widget): ReadonlySet<string> {
-  return new Set(filters.filter(isTouched).map(keyTextOf));
+function filteredKeyDimensions({ filters = [] }: Widget): ReadonlySet<string> {
+  return new Set(filters.filter(isFilterOrDrill).map(keyDimensionIdOf));
 }
 
-function isTouched({ group, isDownlevelItem, type }: JsonObject): boolean {
+function isFilterOrDrill({ group, isDownlevelItem, type }: JsonObject): boolean {
   if (isDownlevelItem === true || group === "breadcrumb") return true;
   return group === "workspace" && OWN_SELECTIONS.includes(String(type));
 }

@@ -6,8 +6,8 @@ import {
   chart,
   dashboard,
   openSample,
-  settle,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "../../dashboard/dashboardFixture.ts";
 import { DialogCard } from "../../widget-dialogs/DialogCard.ts";
@@ -108,11 +108,11 @@ test("the path leads back to a member, lets all members pass again, and to anoth
 
   const bys = describeDrillPath(widget(), dashboard)[0]?.commands[0]?.groups?.bys;
   dashboard.interaction.openGroups(widget(), { x: 0, y: 0 }, bys);
-  const { dialog } = dashboard.interaction.cardOf(DialogCard) ?? {};
+  const { dialog } = dashboard.interaction.findOpenCard(DialogCard) ?? {};
   if (!(dialog instanceof GroupsDialog)) throw new Error("The groups did not open.");
-  await settle();
+  await waitForAnswers();
   const region = dialog.rows.find(({ displayText }) => displayText === "Region");
-  if (region) await dialog.selectedItemTap(region);
+  if (region) await dialog.makeFirstBy(region);
   expect([path(), members()]).toEqual([["Region"], expect.arrayContaining(["Benelux"])]);
 });
 
@@ -133,5 +133,5 @@ test("who clears the path has no filters left, though the answer says nothing of
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await sales.update(widgetOf(sales, 1), await member?.commands[0]?.update?.());
   expect(updates()[0]?.filterSelections).toBe("{}");
-  expect(sales.filters.map(({ chosen }) => chosen)).toEqual([[]]);
+  expect(sales.filters.map(({ chosenMembers }) => chosenMembers)).toEqual([[]]);
 });

@@ -3,13 +3,18 @@ import { readList } from "../../../shared/core/readers.ts";
 import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { clearAll, clearMember, drillIntoBy, upLevelTo } from "../drill/steps.ts";
+import {
+  clearAllSteps,
+  clearMemberStep,
+  drillAndRegroupSteps,
+  upLevelStepTo,
+} from "../drill/steps.ts";
 import {
   type DescribePath,
   ofAllWidgets,
   type PathCommand,
   type PathStep,
-  viewBy,
+  viewByCommand,
 } from "./PathStep.ts";
 
 /**
@@ -51,16 +56,16 @@ function commandsOfMember(
   const focusOn: PathCommand = {
     id: "focusOn",
     text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON,
-    update: () => ({ downLevel: upLevelTo(by), fields: ofAllWidgets }),
+    update: () => ({ downLevel: upLevelStepTo(by), fields: ofAllWidgets }),
   };
   const clearPath: PathCommand = {
     id: "clearPath",
     text: texts.ADVANCED_VIEWER_MENU_CLEAR_PATH,
-    update: () => clearWholePath(widget, host),
+    update: () => clearWholePathUpdate(widget, host),
   };
   return [
     ...(options.focusOn ? [focusOn] : []),
-    ...(options.clearMember ? [removeFilter("clearMember", texts, by)] : []),
+    ...(options.clearMember ? [clearMemberCommand("clearMember", texts, by)] : []),
     ...(options.clearPath ? [clearPath] : []),
   ];
 }
@@ -76,7 +81,7 @@ function commandsOfBy(
   const isGrid = widget.properties?.mode === "grid";
   const canChange = isGrid ? options.changeFilterGrid : options.changeFilterChart;
   const { firstByMembersList: bys } = item;
-  const groups = viewBy(host.texts, Array.isArray(bys) ? bys.filter(isObject) : undefined);
+  const groups = viewByCommand(host.texts, Array.isArray(bys) ? bys.filter(isObject) : undefined);
   const canGroup = options.viewBy === true;
   if (!options.clearMember && !canChange) return canGroup ? [groups] : [];
   const changeFilter: PathCommand = {
@@ -86,9 +91,11 @@ function commandsOfBy(
   };
   return [
     ...(canGroup ? [groups] : []),
-    ...(options.drillIntoSelected && isMarked ? [drillIntoFocus(widget, host, item, by)] : []),
+    ...(options.drillIntoSelected && isMarked
+      ? [drillIntoFocusCommand(widget, host, item, by)]
+      : []),
     ...(canChange ? [changeFilter] : []),
-    ...(options.clearMember ? [removeFilter("clearByMember", host.texts, by)] : []),
+    ...(options.clearMember ? [clearMemberCommand("clearByMember", host.texts, by)] : []),
   ];
 }
 
@@ -96,7 +103,7 @@ function commandsOfBy(
  * Returns the command that drills into the selected members, and groups the result by another key or
  * dimension.
  */
-function drillIntoFocus(
+function drillIntoFocusCommand(
   widget: Widget,
   { parameters, texts }: WidgetHost,
   { hostCodes, secondByMembersList }: JsonObject,
@@ -113,7 +120,7 @@ function drillIntoFocus(
       text: second.displayText ?? "",
       update: () => {
         const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
-        const drill = drillIntoBy(widget, steps, second);
+        const drill = drillAndRegroupSteps(widget, steps, second);
         return (
           drill && {
             parameters: { downLevels: drill.downLevels },
@@ -126,14 +133,14 @@ function drillIntoFocus(
   };
 }
 
-function removeFilter(id: string, texts: WidgetHost["texts"], by: KeyDimension): PathCommand {
-  const update = () => ({ downLevel: clearMember(by), fields: ofAllWidgets });
+function clearMemberCommand(id: string, texts: WidgetHost["texts"], by: KeyDimension): PathCommand {
+  const update = () => ({ downLevel: clearMemberStep(by), fields: ofAllWidgets });
   return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, update };
 }
 
 /** Also clears all filters of the dashboard, because the answer may not contain them. */
-function clearWholePath(widget: Widget, host: WidgetHost): WidgetUpdate {
-  const downLevels = clearAll(widget.firstBy ?? {});
-  const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.cleared()]));
+function clearWholePathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
+  const downLevels = clearAllSteps(widget.firstBy ?? {});
+  const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.withoutMembers()]));
   return { parameters: { downLevels }, filters, fields: ofAllWidgets, skipFilters: true };
 }

@@ -1,6 +1,6 @@
 import { isSameList } from "../../../shared/core/isSameList.ts";
 import { type JsonObject, toObjects } from "../../../shared/core/json.ts";
-import { keyTextOf } from "../../widgets/keyDimension.ts";
+import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import { markExcluded } from "../../widgets/markExcluded.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
@@ -10,7 +10,10 @@ import type { WidgetHost } from "../../widgets/WidgetHost.ts";
  * `filterBreadcrumbMemberNameFix`, servers send codes instead of names there, so the names are taken from
  * `tooltipData`.
  */
-export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObject) => string {
+export function createFilterFormatter(
+  widget: Widget,
+  host: WidgetHost,
+): (item: JsonObject) => string {
   const textOf = ({ collection, displayText, isExclude, members }: JsonObject) => {
     const names = toObjects(members).map(({ name, value }) => name || value);
     const text = String(displayText || names.join(", "));
@@ -20,15 +23,17 @@ export function memberNamesOf(widget: Widget, host: WidgetHost): (item: JsonObje
   };
   if (host.features.hasFeature("filterBreadcrumbMemberNameFix")) return textOf;
   const summaries = widget.breadcrumbFilters ? undefined : widget.tooltipData?.filters;
-  const members = new Map(toObjects(summaries).map((summary) => [keyTextOf(summary), summary]));
+  const members = new Map(
+    toObjects(summaries).map((summary) => [keyDimensionIdOf(summary), summary]),
+  );
   const { hostCodeDisplayDimensions, hostCodeDisplayOption } = host.preferences;
-  const withCodes = new Set(toObjects(hostCodeDisplayDimensions).map(keyTextOf));
+  const withCodes = new Set(toObjects(hostCodeDisplayDimensions).map(keyDimensionIdOf));
   return (item) => {
-    const key = keyTextOf(item);
+    const key = keyDimensionIdOf(item);
     const summary = item.groupByCollection ? undefined : members.get(key);
     const member = item.type === "firstBy" ? undefined : onlyMemberOf(item, summary);
     if (!member) return textOf(item);
-    const text = withCodes.has(key) ? writeMember(member, hostCodeDisplayOption) : member.name;
+    const text = withCodes.has(key) ? formatMember(member, hostCodeDisplayOption) : member.name;
     return item.isExclude ? markExcluded(text, host.texts) : text;
   };
 }
@@ -56,7 +61,7 @@ function onlyMemberOf(item: JsonObject, summary: JsonObject | undefined): Member
   return { name: member.name, hostCode: String(member.hostCode ?? "") };
 }
 
-function writeMember({ name, hostCode }: Member, option: string | undefined): string {
+function formatMember({ name, hostCode }: Member, option: string | undefined): string {
   if (option === "prefix") return `${hostCode} ${name}`;
   if (option === "suffix") return `${name} ${hostCode}`;
   return option === "hostCodeOnly" ? hostCode : name;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { openSample, settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { Filter } from "../../widgets/Filter.ts";
@@ -11,7 +11,7 @@ import { MemberCard } from "../member/MemberCard.ts";
 import { describeBreadcrumb } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
-import { searchFilter, searchWidget } from "./purposes.ts";
+import { filterSearchPurpose, widgetSearchPurpose } from "./purposes.ts";
 
 const AT = { x: 0, y: 0 };
 /** The ids of two widgets: a chart of regions, and a grid of products. */
@@ -31,9 +31,9 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
     /** Opens the search from the widget's card, where it is a page. */
     search: async () => {
       dashboard.events.fireEvent("widgettap", widget, AT);
-      const card = dashboard.interaction.cardOf(WidgetCard);
+      const card = dashboard.interaction.findOpenCard(WidgetCard);
       card?.openSearch();
-      await settle();
+      await waitForAnswers();
       if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
       return card.panel.page;
     },
@@ -42,7 +42,7 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
       const [step] = describeBreadcrumb(widget, dashboard);
       const edit = step?.commands.find(({ id: command }) => command === "edit");
       dashboard.events.fireEvent("membersearch", widget, AT, edit?.search?.filter);
-      const search = dashboard.interaction.cardOf(MemberSearch);
+      const search = dashboard.interaction.findOpenCard(MemberSearch);
       if (!search) throw new Error("No search opened.");
       return search;
     },
@@ -59,10 +59,10 @@ const namesIn = ({ list }: MemberPicker) => list.members.map(({ name }) => name)
 
 async function enter({ picker }: MemberSearch, text: string): Promise<readonly string[]> {
   const { header } = picker;
-  if (!header.searchActivated) header.onEnableSearch();
+  if (!header.isFieldOpen) header.openOrSubmitSearch();
   header.searchText = text;
-  header.onEnableSearch();
-  await settle();
+  header.openOrSubmitSearch();
+  await waitForAnswers();
   return namesIn(picker);
 }
 
@@ -86,7 +86,7 @@ test("a tap leads the widget to a member, and only its own request says so", asy
   const opened = await search();
   await enter(opened, "hand tow");
   opened.picker.tap(memberIn(opened, "Hand Towel"));
-  await settle();
+  await waitForAnswers();
   expect(opened.panel.isOpen).toBe(false);
   expect(parameters()).toMatchObject({
     goToHostcode: "P-092",
@@ -109,7 +109,7 @@ test.each([
     const opened = await open(id, DATA_SET.standard, name);
     const search = await opened.search();
     search.picker.tap(memberIn(search, "France"));
-    await settle();
+    await waitForAnswers();
     expect(markedIn(opened)).toEqual(expected);
     await opened.dashboard.update(opened.widget);
     expect(markedIn(opened)).toEqual([]);
@@ -120,7 +120,7 @@ test("a chart that was led to one of the last members begins with the largest wh
   const { dashboard, search, widget } = await open(PRODUCTS);
   const turn = async (mode: "grid" | "chart") => {
     dashboard.events.fireEvent("widgettap", widget, AT);
-    await dashboard.interaction.cardOf(WidgetCard)?.onItemTapped(mode);
+    await dashboard.interaction.findOpenCard(WidgetCard)?.onItemTapped(mode);
   };
   const shown = () => dashboard.contentOf(widget, ChartContent).options.xAxis?.[0]?.categories;
   await turn("chart");
@@ -128,7 +128,7 @@ test("a chart that was led to one of the last members begins with the largest wh
   const opened = await search();
   await enter(opened, "nougat");
   opened.picker.tap(memberIn(opened, "Nougat"));
-  await settle();
+  await waitForAnswers();
   expect(shown()).toContain("Nougat");
   await turn("grid");
   await turn("chart");
@@ -140,13 +140,13 @@ test("on a map, a tap tells of the member; its figures stand in the grid behind 
   const opened = await search();
   await enter(opened, "benelux");
   opened.picker.tap(memberIn(opened, "Benelux"));
-  await settle();
-  const card = dashboard.interaction.cardOf(MemberCard);
+  await waitForAnswers();
+  const card = dashboard.interaction.findOpenCard(MemberCard);
   expect(card?.figures[0]?.figures[0]).toMatchObject({ value: "Benelux", isMain: true });
   expect(card?.actions.map(({ id }) => id)).toContain("drilldown");
 
   dashboard.events.fireEvent("widgettap", widget, AT);
-  const menu = () => dashboard.interaction.cardOf(WidgetCard)?.menu;
+  const menu = () => dashboard.interaction.findOpenCard(WidgetCard)?.menu;
   expect(menu()?.items.map(({ id }) => id)).not.toContain("chart");
   await menu()?.onItemTapped("grid");
   expect(viewOf(widget)).toEqual({ view: "grid" });
@@ -163,8 +163,10 @@ test.each([
   const opened = await search();
   await enter(opened, name);
   opened.picker.tap(memberIn(opened, name));
-  await settle();
-  const told = dashboard.interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures);
+  await waitForAnswers();
+  const told = dashboard.interaction
+    .findOpenCard(MemberCard)
+    ?.figures.flatMap((group) => group.figures);
   expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
 });
 
@@ -239,7 +241,7 @@ test("other members can be chosen for a filter in the path", async () => {
   const drill = { keyId: 1, dimensionId: 1, hostCode: "R-2" };
   await dashboard.update(widget, { downLevel: drill });
   const search = editFilter();
-  await settle();
+  await waitForAnswers();
   const { picker } = search;
   expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);
   picker.tap(memberIn(search, "Benelux"));
@@ -255,7 +257,9 @@ test.each(["Avg", "Durchschn.", "平均"])(
   "a filter knows the average of all members, which its server calls %s",
   async (hostCode) => {
     const { dashboard } = await open(REGIONS);
-    const { downLevel } = searchFilter({}, dashboard, false).choose([{ hostCode, name: "" }]);
+    const { downLevel } = filterSearchPurpose({}, dashboard, false).choose([
+      { hostCode, name: "" },
+    ]);
     expect(downLevel).toMatchObject({
       filterItem: { members: [{ value: "*****AVERAGE ALL*****" }] },
     });
@@ -268,7 +272,7 @@ test("who looks for one member begins with the one on show, and with none where 
     const viewerPath = { viewerPathItems: [{ isByPathItem: true, hostCodes: [hostCode] }] };
     const chartProperties = { isSingleMemberWidget: true };
     const widget = new Widget({ id: 1, chartProperties, gridProperties: {}, viewerPath });
-    return searchWidget(widget, dashboard, {}).selected?.map((member) => member.hostCode);
+    return widgetSearchPurpose(widget, dashboard, {}).selected?.map((member) => member.hostCode);
   };
   expect(selectedOf("R-2")).toEqual(["R-2"]);
   expect(selectedOf("*****ALL MEMBERS*****")).toEqual([]);
@@ -281,8 +285,8 @@ test("of two choices without a name, the path changes the one that it shows", as
   const items = ["one", "other"].map((identifier) => ({ ...about, identifier, members }));
   dashboard.filters = items.map((item) => new Filter(item));
   const cork = { hostCode: "S-02", name: "Cork" };
-  const { filters = [] } = searchFilter(items[1] ?? {}, dashboard, false).choose([cork]);
-  expect(filters.map(({ chosen }) => chosen[0]?.value)).toEqual(["S-01", "S-02"]);
+  const { filters = [] } = filterSearchPurpose(items[1] ?? {}, dashboard, false).choose([cork]);
+  expect(filters.map(({ chosenMembers }) => chosenMembers[0]?.value)).toEqual(["S-01", "S-02"]);
 });
 
 test("who searches before all members are listed adds to those that a filter has", async () => {

@@ -1,23 +1,23 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readObject, readWord } from "../../../shared/core/readers.ts";
+import { readList, readObject, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { chartKindOf } from "../../chart-widgets/preparation/chartKinds.ts";
 import type { Answer, RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { completeChoices } from "../../member-picker/completeChoices.ts";
-import type { Member, MemberPage, MemberQuestion } from "../../member-picker/MemberList.ts";
+import { loadAllChosenMembers } from "../../member-picker/loadAllChosenMembers.ts";
+import type { Member, MemberPage, MemberRequest } from "../../member-picker/MemberList.ts";
 import { MemberPicker } from "../../member-picker/MemberPicker.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import type { InteractionCard } from "../Interaction.ts";
 import { isAverage, type SearchPurpose } from "./purposes.ts";
 
-const MOST_RESULTS = 1000;
+const MAX_RESULTS = 1000;
 
 interface SearchAnswer {
   readonly memberSearchResults?: unknown;
@@ -56,10 +56,10 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.anchor = anchor;
     this.picker = new MemberPicker(() => app.texts, {
       ...purpose,
-      ask: (question, signal) => this.#ask(question, signal),
+      loadMembers: (question, signal) => this.#requestMembers(question, signal),
       canClear: true,
       standsAlone: (member) => isAverage(member, app.texts),
-      onGoTo: purpose.canGoTo ? (member) => void this.goToSelectedHostCode(member) : undefined,
+      onGoTo: purpose.canGoTo ? (member) => void this.goToMember(member) : undefined,
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -89,9 +89,9 @@ export class MemberSearch implements InteractionCard, PanelPage {
   }
 
   async apply(): Promise<boolean> {
-    if (!(await completeChoices(this.#app, [this.picker]))) return false;
+    if (!(await loadAllChosenMembers(this.#app, [this.picker]))) return false;
     const { fields, ...update } = this.#purpose.choose(this.picker.selection.members);
-    const widget = this.#dashboard.presentOf(this.widget);
+    const widget = this.#dashboard.findCurrentWidget(this.widget);
     // The widget's chart and grid must both be loaded again, including the one that is hidden. If a server
     // doesn't send these fields (strict: `leaveOutAge`), both count as outdated already.
     if (widget.chartDirty === false) widget.chartDirty = true;
@@ -102,20 +102,20 @@ export class MemberSearch implements InteractionCard, PanelPage {
     });
   }
 
-  drop(): void {
-    this.picker.selection.drop();
+  discardChanges(): void {
+    this.picker.selection.revertChanges();
   }
 
   /** Scrolls the widget to a member, and unpins all members. */
-  async goToSelectedHostCode(member: Member): Promise<void> {
+  async goToMember(member: Member): Promise<void> {
     const { hostCode } = member;
-    this.drop();
+    this.discardChanges();
     // Apply the changes on earlier pages first. Otherwise, their answer would scroll the widget back.
     if (this.panel.isChanged) {
       await this.panel.apply();
       if (this.panel.isOpen) return;
     }
-    if (this.#isOnMap || this.#chart?.isWithoutPlaces) return this.#tellOf(member);
+    if (this.#isOnMap || this.#chart?.alwaysShowsAllMembers) return this.#openMemberCard(member);
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
       once: { goToHostcode: hostCode, goToKeyDimension: this.widget.context?.selectedFirstBy },
@@ -128,7 +128,9 @@ export class MemberSearch implements InteractionCard, PanelPage {
   /** A map can't scroll to a member. */
   get #isOnMap(): boolean {
     const shown = viewOf(this.widget);
-    return typeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid";
+    return (
+      widgetTypeOf(this.widget).isMap === true && typeof shown === "object" && shown.view !== "grid"
+    );
   }
 
   get #chart(): ChartContent | undefined {
@@ -138,9 +140,9 @@ export class MemberSearch implements InteractionCard, PanelPage {
   }
 
   /** Opens the card of the member, like a tap on it. */
-  #tellOf({ hostCode, name }: Member): void {
+  #openMemberCard({ hostCode, name }: Member): void {
     this.panel.close();
-    if (this.#chart?.tellOf(hostCode, this.anchor)) return;
+    if (this.#chart?.tapMember(hostCode, this.anchor)) return;
     const { dimId, keyId } = this.widget.firstBy ?? {};
     const ids = { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
     const member = { hostCode, name, ...ids, dataFields: [] };
@@ -151,15 +153,15 @@ export class MemberSearch implements InteractionCard, PanelPage {
     const mode = this.widget.properties?.mode || "other";
     return {
       includeFilters: false,
-      maxResults: MOST_RESULTS,
+      maxResults: MAX_RESULTS,
       mode: mode.charAt(0).toUpperCase() + mode.slice(1),
     };
   }
 
-  async #ask(question: MemberQuestion, signal: AbortSignal): Promise<Answer<MemberPage>> {
+  async #requestMembers(question: MemberRequest, signal: AbortSignal): Promise<Answer<MemberPage>> {
     const { settings, text } = question;
     const { filterItem } = this.#purpose;
-    const answer = await this.#dashboard.ask<SearchAnswer>(
+    const answer = await this.#dashboard.requestData<SearchAnswer>(
       {
         ...this.#baseFields,
         widgetId: Number(filterItem?.widgetId ?? this.widget.id),
@@ -190,7 +192,9 @@ export function isSearchAllowed(widget: Widget, { disabled, features, isReadOnly
   return !(features.hasFeature("newBreadcrumb") && widget.isSingleMember);
 }
 
-const readFound = readList(readObject({ hostCode: readWord, name: readWord }, "hostCode"));
+const readFound = readList(
+  readObject({ hostCode: readTextOrNumber, name: readTextOrNumber }, "hostCode"),
+);
 
 function readMembers(given: unknown): readonly Member[] | undefined {
   return readFound(given)

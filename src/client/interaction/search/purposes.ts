@@ -1,14 +1,14 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import { format, type Texts } from "../../../shared/text/texts.ts";
 import type { Member } from "../../member-picker/MemberList.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
-import { type KeyDimension, keyTextOf } from "../../widgets/keyDimension.ts";
+import { type KeyDimension, keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import { pinKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
-import { focusMembers, selectMembers } from "../drill/steps.ts";
+import { focusMembersStep, selectMembersStep } from "../drill/steps.ts";
 import { ofAllWidgets } from "../path/PathStep.ts";
 
 /** The code for the average of all members in a filter. */
@@ -34,16 +34,24 @@ export interface SearchPurpose {
 }
 
 /** Returns the purpose of a search for members by which the widget is grouped. */
-export function searchWidget(widget: Widget, host: WidgetHost, by: KeyDimension): SearchPurpose {
-  return widget.isSingleMember ? toFocus(widget, host, by) : toPin(widget, host, by);
+export function widgetSearchPurpose(
+  widget: Widget,
+  host: WidgetHost,
+  by: KeyDimension,
+): SearchPurpose {
+  return widget.isSingleMember ? focusPurpose(widget, host, by) : pinPurpose(widget, host, by);
 }
 
-function toPin(widget: Widget, { parameters, texts }: WidgetHost, by: KeyDimension): SearchPurpose {
+function pinPurpose(
+  widget: Widget,
+  { parameters, texts }: WidgetHost,
+  by: KeyDimension,
+): SearchPurpose {
   return {
     title: titleOf(by),
     submitText: texts.PIN,
     clearText: texts.UNPIN_ALL,
-    selected: pinnedMembersOf(widget, parameters).map(nameByCode),
+    selected: pinnedMembersOf(widget, parameters).map(toUnnamedMember),
     selectedFormat: texts.PINNED_WITH_NUM,
     canGoTo: true,
     choose: (members) => {
@@ -56,13 +64,13 @@ function toPin(widget: Widget, { parameters, texts }: WidgetHost, by: KeyDimensi
   };
 }
 
-function toFocus(widget: Widget, { texts }: WidgetHost, by: KeyDimension): SearchPurpose {
+function focusPurpose(widget: Widget, { texts }: WidgetHost, by: KeyDimension): SearchPurpose {
   return {
     title: titleOf(by),
     submitText: texts.FOCUS_ON,
-    selected: membersOfPath(widget).map(nameByCode),
+    selected: shownMembersOf(widget).map(toUnnamedMember),
     choose: (members) => ({
-      downLevel: focusMembers(
+      downLevel: focusMembersStep(
         by,
         members.map(({ hostCode }) => hostCode),
       ),
@@ -74,7 +82,7 @@ function toFocus(widget: Widget, { texts }: WidgetHost, by: KeyDimension): Searc
  * Returns the purpose of a search for members of one of the widget's filters. The user sees the chosen ones,
  * and can change them unless `isReadOnly` is true.
  */
-export function searchFilter(
+export function filterSearchPurpose(
   filterItem: JsonObject,
   host: WidgetHost,
   isReadOnly: boolean,
@@ -93,11 +101,11 @@ export function searchFilter(
         name: member.name,
       }));
       const memberHostCodes = chosen.map(({ hostCode }) => hostCode);
-      const downLevel = selectMembers({ ...filterItem, members, memberHostCodes });
+      const downLevel = selectMembersStep({ ...filterItem, members, memberHostCodes });
       if (filterItem.group !== "workspace") return { downLevel };
-      const same = findSame(host.filters, filterItem);
+      const same = findMatchingFilters(host.filters, filterItem);
       const filters = host.filters.map((filter) =>
-        same.includes(filter) ? filter.choosing(members) : filter,
+        same.includes(filter) ? filter.withMembers(members) : filter,
       );
       return { downLevel, filters, fields: { ...ofAllWidgets, includeFilters: true } };
     },
@@ -107,19 +115,19 @@ export function searchFilter(
 /** Whether this is the row for the average, which the server adds to some lists of members. */
 export function isAverage({ hostCode }: Member, texts: Texts): boolean {
   // In other languages, compare the whole text. A part of it could belong to the code of a member.
-  return hostCode.includes(texts.AVERAGE_ABREV) || isTextOf("AVERAGE_ABREV", hostCode);
+  return hostCode.includes(texts.AVERAGE_ABREV) || isTranslationOf("AVERAGE_ABREV", hostCode);
 }
 
 function titleOf({ displayText }: KeyDimension): string {
   return typeof displayText === "string" ? displayText : "";
 }
 
-function nameByCode(hostCode: string): Member {
+function toUnnamedMember(hostCode: string): Member {
   return { hostCode, name: hostCode };
 }
 
 /** Returns the members that a widget for a single member is showing. */
-function membersOfPath({ viewerPath }: Widget): readonly string[] {
+function shownMembersOf({ viewerPath }: Widget): readonly string[] {
   const items: unknown = viewerPath?.viewerPathItems;
   const by = Array.isArray(items)
     ? items.find((item) => isObject(item) && item.isByPathItem === true)
@@ -132,7 +140,10 @@ function membersOfPath({ viewerPath }: Widget): readonly string[] {
  * Returns the dashboard's filter for an item in the widget's path. If there are several for the same members,
  * their identifiers decide.
  */
-function findSame(filters: readonly Filter[], filterItem: JsonObject): readonly Filter[] {
+function findMatchingFilters(
+  filters: readonly Filter[],
+  filterItem: JsonObject,
+): readonly Filter[] {
   const same = filters.filter((filter) => isSameFilter(filter, filterItem));
   const named = same.filter(({ identifier }) => identifier === filterItem.identifier);
   return named.length > 0 ? named : same;
@@ -146,14 +157,14 @@ export function isSameFilter(
   filter: Filter,
   { type, group, collection, ...by }: JsonObject,
 ): boolean {
-  const isAlike = filter.isOld
+  const isAlike = filter.hasOldFormat
     ? group === "workspace"
     : filter.type === type && filter.group === group;
   const idsOf = (given: unknown) =>
     isObject(given) ? [given.id, given.categoryId].join(" ") : undefined;
   return (
     isAlike &&
-    filter.keyDimension === keyTextOf(by) &&
+    filter.keyDimensionId === keyDimensionIdOf(by) &&
     idsOf(filter.collection) === idsOf(collection)
   );
 }

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { openSample, settle } from "../../dashboard/dashboardFixture.ts";
+import { openSample, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../member/MemberCard.ts";
 
@@ -39,14 +39,15 @@ test.each(["standard", "strict"] as const)(
     const { options, tap } = dashboard.contentOf(widget, ChartContent);
     const index = options.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
     tap({ kind: "point", series: 0, index, ...AT }, AT);
-    const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
+    const figures =
+      interaction.findOpenCard(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
     const passed = figures.find(({ label }) => label === "Passed");
     passed?.open?.();
-    await settle();
+    await waitForAnswers();
     expect(asked()).toMatchObject([
       { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
     ]);
-    expect([interaction.page, interaction.cardOf(MemberCard)]).toEqual([
+    expect([interaction.page, interaction.findOpenCard(MemberCard)]).toEqual([
       "spawnedWidgetView",
       undefined,
     ]);
@@ -62,10 +63,11 @@ test("a figure of one month leads to those that it counts in that month", async 
   const opened = await openWidget("Charts", "Stores that Reach Their Plan");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   dashboard.contentOf(widget, ChartContent).tap({ kind: "point", series: 0, index: 2, ...AT }, AT);
-  const figures = interaction.cardOf(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
+  const figures =
+    interaction.findOpenCard(MemberCard)?.figures.flatMap((group) => group.figures) ?? [];
   const failed = figures.find(({ label }) => label === "Failed");
   failed?.open?.();
-  await settle();
+  await waitForAnswers();
   expect(asked()).toMatchObject([{ column: "failed", row: "Mar 2026" }]);
   const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
   expect(failed?.value).toMatch(new RegExp(`^${stores.length} of `));
@@ -78,15 +80,15 @@ test.each([
   const [, name, title, row] = given;
   const { dashboard, interaction, widget, gridOf } = await openWidget(name, title);
   await dashboard.update(widget, { parameters: { mode: "grid" } });
-  const grid = dashboard.contentOf(dashboard.presentOf(widget), GridContent);
+  const grid = dashboard.contentOf(dashboard.findCurrentWidget(widget), GridContent);
   const tapped = grid.rows.main.find(({ member }) => member === row);
   if (!tapped) throw new Error(`There is no ${row}.`);
   for (const column of ["Totals", "Passed", "Failed"]) {
     grid.onTap(tapped, AT);
-    const groups = interaction.cardOf(MemberCard)?.figures ?? [];
+    const groups = interaction.findOpenCard(MemberCard)?.figures ?? [];
     const figure = groups.flatMap(({ figures }) => figures).find(({ label }) => label === column);
     figure?.open?.();
-    await settle();
+    await waitForAnswers();
     const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
     expect(`${column}: ${stores.length}`).toBe(`${column}: ${figure?.value}`);
     interaction.spawning.close();
@@ -98,11 +100,11 @@ test("a box on a scattergram leads to its members, and more of them to the same 
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   const box = { min: 8000, max: 90_000, across: { min: 30, max: 45 } };
   dashboard.contentOf(widget, ChartContent).select(box);
-  await settle();
+  await waitForAnswers();
   const grid = gridOf();
   const listCodes = () => grid.rows.main.flatMap(({ hostcode }) => hostcode ?? []);
   const before = listCodes();
-  await grid.requestMore();
+  await grid.loadMoreRows();
   expect(listCodes()).toHaveLength(before.length + 50);
   expect(listCodes().slice(0, before.length)).toEqual(before);
   expect(gridOf()).toBe(grid);
@@ -120,8 +122,8 @@ test("more members than are on show come also where the server tells no size of 
     headerMap: { member: { dataIndex: "member" } },
   };
   server.fail("dashboard/update", { status: 200, body: { swapGrid: { columns, records } } });
-  await interaction.spawning.openArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
-  await gridOf().requestMore();
+  await interaction.spawning.openMembersInArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
+  await gridOf().loadMoreRows();
   expect(asked()[1]?.pageSize).toBe("130");
 });
 
@@ -131,7 +133,7 @@ test.each([
 ])("%s opens no page", async (_, body, expected) => {
   const { app, interaction, server, widget } = await openWidget("Charts", "Columns");
   server.fail("dashboard/update", { status: 200, body });
-  await interaction.spawning.openArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
+  await interaction.spawning.openMembersInArea(widget, { xMin: 0, xMax: 1, yMin: 0, yMax: 1 });
   expect(app.messages.box).toMatchObject({ message: expected });
   expect(interaction.page).toBe("dashboardView");
 });
@@ -142,26 +144,26 @@ test("what was opened from yesterday's figures does not stand before those of to
   const opened = await openWidget("Sales Overview", "Stores that Reach Their Plan");
   const { dashboard, device, interaction, widget } = opened;
   const sleep = async (hours: number) => {
-    device.life.fireEvent("pause");
+    device.lifecycle.fireEvent("pause");
     vi.setSystemTime(Date.now() + hours * 3_600_000);
-    device.life.fireEvent("resume");
-    await expect.poll(() => dashboard.isOfAnotherDay).toBe(false);
-    await settle();
+    device.lifecycle.fireEvent("resume");
+    await expect.poll(() => dashboard.hasFiguresOfEarlierDay).toBe(false);
+    await waitForAnswers();
   };
   const openCard = () => {
     const { tap } = dashboard.contentOf(widget, ChartContent);
     tap({ kind: "point", series: 0, index: 1, ...AT }, AT);
-    return interaction.cardOf(MemberCard)?.figures.flatMap(({ figures }) => figures) ?? [];
+    return interaction.findOpenCard(MemberCard)?.figures.flatMap(({ figures }) => figures) ?? [];
   };
   openCard();
   await sleep(1);
-  expect(interaction.cardOf(MemberCard)).toBeDefined();
+  expect(interaction.findOpenCard(MemberCard)).toBeDefined();
   await sleep(24);
-  expect(interaction.cardOf(MemberCard)).toBeUndefined();
+  expect(interaction.findOpenCard(MemberCard)).toBeUndefined();
 
   const passed = openCard().find(({ label }) => label === "Passed");
   passed?.open?.();
-  await settle();
+  await waitForAnswers();
   expect(interaction.page).toBe("spawnedWidgetView");
   await sleep(24);
   expect(interaction.page).toBe("dashboardView");

@@ -1,20 +1,20 @@
 import { runInAction } from "mobx";
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
-import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { MemberField, TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { SelectedArea, WidgetHost } from "../../widgets/WidgetHost.ts";
-import { lookOnly } from "../lookOnly.ts";
+import { createInertHost } from "../createInertHost.ts";
 import { describeSpawned } from "./describeSpawned.ts";
 
 const MORE_ROWS = 50;
 
 /** Says which members the grid should contain. */
-interface SpawnQuestion {
+interface SpawnRequest {
   readonly source: Widget;
   readonly spawnParams: JsonObject;
 }
@@ -38,11 +38,11 @@ export class Spawning {
     this.#app = app;
     this.#dashboard = dashboard;
     observeFields(this);
-    dashboard.events.on("areaselection", this.openArea, dashboard.closed);
+    dashboard.events.on("areaselection", this.openMembersInArea, dashboard.closed);
   }
 
   /** If there is nothing to show, tells the user and returns false. */
-  openFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
+  openMembersOfFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
     const spawnParams = {
       keyDim: source.context?.selectedFirstBy,
       hostCode: member.hostCode,
@@ -53,7 +53,7 @@ export class Spawning {
     return this.#open({ source, spawnParams });
   }
 
-  async openArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
+  async openMembersInArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
     if (this.#dashboard.disabled.drilling) return;
     const spawnParams = {
       xMin,
@@ -65,19 +65,19 @@ export class Spawning {
       x: 0,
       y: 0,
     };
-    await this.#open({ source, spawnParams }, readAmount(source.getWidgetInfo()?.pageSize));
+    await this.#open({ source, spawnParams }, readNumber(source.getWidgetInfo()?.pageSize));
   }
 
   close(): void {
     this.spawned = undefined;
   }
 
-  async #open(question: SpawnQuestion, pageSize?: number): Promise<boolean> {
-    const answer = await this.#ask(question, pageSize);
+  async #open(question: SpawnRequest, pageSize?: number): Promise<boolean> {
+    const answer = await this.#requestWidget(question, pageSize);
     if (!answer) return false;
     const widget = new Widget(answer);
     // The grid calls this to load more rows. It can't be sorted, so calls with parameters are refused.
-    const host = lookOnly(this.#dashboard, async (_, { parameters } = {}) =>
+    const host = createInertHost(this.#dashboard, async (_, { parameters } = {}) =>
       parameters ? false : this.#addRows(question, widget),
     );
     runInAction(() => {
@@ -88,20 +88,20 @@ export class Spawning {
   }
 
   /** The widget stays the same object, so that the grid keeps its scroll position. */
-  async #addRows(question: SpawnQuestion, widget: Widget): Promise<boolean> {
+  async #addRows(question: SpawnRequest, widget: Widget): Promise<boolean> {
     const { paging, records } = toObject(widget.swapGrid);
-    const shown = readAmount(toObject(paging).pageSize) ?? toList(records).length;
-    const answer = await this.#ask(question, shown + MORE_ROWS);
+    const shown = readNumber(toObject(paging).pageSize) ?? toList(records).length;
+    const answer = await this.#requestWidget(question, shown + MORE_ROWS);
     if (answer) runInAction(() => widget.merge({ swapGrid: answer.swapGrid }));
     return answer !== undefined;
   }
 
-  async #ask(
-    { source, spawnParams }: SpawnQuestion,
+  async #requestWidget(
+    { source, spawnParams }: SpawnRequest,
     pageSize: number | undefined,
   ): Promise<JsonObject | undefined> {
     const { connection, messages, texts } = this.#app;
-    const answer = await this.#dashboard.ask({
+    const answer = await this.#dashboard.requestData({
       widgetId: source.id,
       spawnParams: JSON.stringify(spawnParams),
       ...(pageSize !== undefined && { pageSize }),
@@ -111,7 +111,7 @@ export class Spawning {
       return undefined;
     }
     const given = answer.data ?? {};
-    if (isTextOf("NO_DATA_AVAILABLE", given.message)) {
+    if (isTranslationOf("NO_DATA_AVAILABLE", given.message)) {
       void messages.alert("", texts.NO_DATA_AVAILABLE);
     } else if (given.swapGrid) return given;
     else void messages.alert("", texts.IDS_UNEXPECTED_ERROR);

@@ -1,10 +1,10 @@
-import type { Disabled } from "../../widgets/WidgetHost.ts";
+import type { DisabledActions } from "../../widgets/WidgetHost.ts";
 
 /** What is disabled in the dashboard while dates or rows are selected. */
 export const toolbarStates = {
   none: {},
   dates: { drilling: true, search: true, dateChange: true, gridView: true },
   rows: { drilling: true, search: true, dateChange: true, chartView: true },
-} as const satisfies { readonly [state: string]: Disabled };
+} as const satisfies { readonly [state: string]: DisabledActions };
 
 export type ToolbarState = keyof typeof toolbarStates;

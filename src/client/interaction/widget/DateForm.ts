@@ -1,10 +1,10 @@
-import { type Day, readDay, writeDay } from "../../../shared/core/days.ts";
+import { type Day, readDay, toServerDate } from "../../../shared/core/days.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { hideUnusedFields } from "./describeWidget.ts";
+import { withoutEmptyFields } from "./describeWidget.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
 const NAMES = ["date1", "date2", "date3", "date4"] as const;
@@ -42,14 +42,14 @@ export class DateForm implements PanelPage {
   /** Leaves out the second range if the widget doesn't compare dates. */
   get fields(): readonly { name: DateName; label: keyof Texts }[] {
     const fields = NAMES.map((name) => ({ name, label: LABELS[name], value: this.#given[name] }));
-    return hideUnusedFields(fields);
+    return withoutEmptyFields(fields);
   }
 
   get isChanged(): boolean {
     return NAMES.some((name) => this.dates[name] !== this.#given[name]);
   }
 
-  change(name: DateName, value: string): void {
+  setDate(name: DateName, value: string): void {
     this.dates = { ...this.dates, [name]: value };
   }
 
@@ -66,5 +66,5 @@ export class DateForm implements PanelPage {
 /** Accepts the two days in any order. */
 function toServerRange(begin: string, end: string) {
   const [first, last] = end && end < begin ? [end, begin] : [begin, end];
-  return { item1: writeDay(first), item2: writeDay(last) };
+  return { item1: toServerDate(first), item2: toServerDate(last) };
 }

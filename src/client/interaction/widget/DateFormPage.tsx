@@ -8,7 +8,7 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DateForm } from "./DateForm.ts";
 
 export const DateFormPage = observer(function DateFormPage({ form }: { form: DateForm }) {
-  const { dates, fields, change } = form;
+  const { dates, fields, setDate } = form;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -22,7 +22,7 @@ export const DateFormPage = observer(function DateFormPage({ form }: { form: Dat
             data-item-id={name}
             label={texts[label]}
             value={dates[name]}
-            onChange={(value) => change(name, value)}
+            onChange={(value) => setDate(name, value)}
           />
         ))}
       </PanelFields>

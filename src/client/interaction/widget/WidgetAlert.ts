@@ -1,7 +1,7 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
+import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import type { App } from "../../app/App.ts";
 
 /** The alert from which the user has opened the dashboard. */
@@ -21,14 +21,14 @@ export class WidgetAlert {
     this.#formula = alert.criteriaFormula;
     this.#closed = closed;
     this.widgetId = Number(alert.id);
-    this.jobName = readWord(alert.jobName) ?? "";
-    this.subject = readWord(alert.subject) ?? "";
-    this.message = readWord(alert.message) ?? "";
+    this.jobName = readTextOrNumber(alert.jobName) ?? "";
+    this.subject = readTextOrNumber(alert.subject) ?? "";
+    this.message = readTextOrNumber(alert.message) ?? "";
     observeFields(this);
   }
 
   /** Converts the rule to text, but only once. After a failure, the next card tries again. */
-  readonly convertCriteriaFormula = oneAtATime(async () => {
+  readonly convertCriteriaFormula = shareRunningCall(async () => {
     if (this.criteria !== "" || !this.#formula) return;
     const { connection, messages, texts } = this.#app;
     const answer = await connection.requestService("api/rules/formulas?to=readableText&from=ast", {

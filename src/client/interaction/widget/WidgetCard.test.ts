@@ -8,11 +8,11 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import {
   chart,
   dashboard as sample,
-  settle,
   startDashboards,
+  waitForAnswers,
   widgetOf,
 } from "../../dashboard/dashboardFixture.ts";
-import type { DashboardToOpen } from "../../dashboard/references.ts";
+import type { DashboardReference } from "../../dashboard/references.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
 import { DateForm } from "./DateForm.ts";
@@ -23,11 +23,11 @@ const ANCHOR = { x: 0, y: 0 };
 /** A chart of the regions with columns, which can also be drawn as bars. */
 const REGIONS = 1;
 
-async function openOverview(reference: DashboardToOpen = OVERVIEW, options = {}) {
+async function openOverview(reference: DashboardReference = OVERVIEW, options = {}) {
   const started = await startClient(options);
   const { app, server } = started;
   app.routes.go(routeTo(reference));
-  await settle();
+  await waitForAnswers();
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   server.forgetRequests();
@@ -40,7 +40,7 @@ const updatesOf = (server: SampleServer) =>
 function openCard(dashboard: Dashboard, id = REGIONS) {
   const { events, interaction } = dashboard;
   events.fireEvent("widgettap", widgetOf(dashboard, id), ANCHOR);
-  const card = interaction.cardOf(WidgetCard);
+  const card = interaction.findOpenCard(WidgetCard);
   if (!card) throw new Error("No card opened.");
   return card;
 }
@@ -55,7 +55,7 @@ const stepsOf = (fields: { readonly widgets?: string } | undefined, id = REGIONS
 function choose(card: ReturnType<typeof openCard>, value: string): void {
   const option = card.chartTypes?.data.find((each) => each.value === value);
   if (!option) throw new Error(`There is no chart type ${value}.`);
-  card.chartTypes?.activate();
+  card.chartTypes?.openList();
   card.chartTypes?.choose(option);
 }
 
@@ -64,8 +64,8 @@ test("there is one card at a time, and it ends with its dashboard", async () => 
   const first = openCard(dashboard);
   const second = openCard(dashboard, 2);
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
-  app.dashboards.leave();
-  expect(dashboard.interaction.cardOf(WidgetCard)).toBeUndefined();
+  app.dashboards.closeCurrent();
+  expect(dashboard.interaction.findOpenCard(WidgetCard)).toBeUndefined();
 });
 
 test("a chosen chart type is sent once, and repeated by later requests", async () => {
@@ -77,7 +77,7 @@ test("a chosen chart type is sent once, and repeated by later requests", async (
   expect(card.panel.isChanged).toBe(true);
   await card.panel.dismiss();
   expect(card.panel.isOpen).toBe(false);
-  await settle();
+  await waitForAnswers();
   const [sent, ...others] = updates();
   expect(others).toEqual([]);
   expect(sent).toMatchObject({ widgetId: "1", subAction: "batchUpdate" });
@@ -100,7 +100,7 @@ test("a chart type outlasts a server that begins anew", async () => {
   const body = { sid: "anew", widgets: [{ id: REGIONS, type: card.widget.type, properties }] };
   server.fail("dashboard/update", { status: 200, body });
   await card.panel.apply();
-  await settle();
+  await waitForAnswers();
   expect(dashboard.parameters.getWidgetParameter(REGIONS, "downLevels")).toMatchObject([
     { widgetProperties: '{"showChartType":"bar"}' },
   ]);
@@ -127,13 +127,13 @@ test.each([
       status: isRefused ? 500 : 200,
       body: { sid: dashboard.sid },
     });
-    if (store) await page.selectedItemTap(store);
+    if (store) await page.makeFirstBy(store);
     expect(stepsOf(updates()[1])?.downLevels).toMatchObject([
       { widgetProperties: '{"showChartType":"bar"}' },
       { groupBys: expect.anything() },
     ]);
     expect([card.panel.isOpen, app.messages.box !== undefined]).toEqual([false, isRefused]);
-    await settle();
+    await waitForAnswers();
     expect(updates()).toHaveLength(isRefused ? 2 : 3);
   },
 );
@@ -144,7 +144,7 @@ test("a refused chart type leaves nothing behind", async () => {
   choose(card, "bar");
   server.fail("dashboard/update", { status: 500 });
   await card.panel.apply();
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box).toBeDefined();
   expect(card.widget.properties?.showChartType).toBe("column");
   await dashboard.update(card.widget);
@@ -246,8 +246,8 @@ test("new dates go to an older server as days, and the figures follow", async ()
   const form = dateFormOf(card.panel.page);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
   // The later day comes first.
-  form.change("date1", "2026-04-12");
-  form.change("date2", "2026-03-02");
+  form.setDate("date1", "2026-04-12");
+  form.setDate("date2", "2026-03-02");
   const figures = JSON.stringify(card.widget.chart?.series);
 
   server.fail("dashboard/update", { status: 500 });
@@ -286,8 +286,8 @@ test.each([
   const line = card.lines.find(({ name }) => name === "filtersBtn");
   const edit = line && card.editorOf(line);
   edit?.();
-  await settle();
-  expect(current.interaction.cardOf(FilterPanel)?.choices.map(({ title }) => title)).toEqual(
+  await waitForAnswers();
+  expect(current.interaction.findOpenCard(FilterPanel)?.choices.map(({ title }) => title)).toEqual(
     isAllowed ? ["Store"] : undefined,
   );
 });
@@ -299,7 +299,7 @@ test("an alert is told on its own widget, and its criteria are asked for once", 
   const id = Number(alert?.showWidget);
   server.fail("api/rules/formulas", { status: 500 });
   openCard(dashboard, id);
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box?.message).toBe(app.texts.UNEXPECTED_UNKNOWN_ERROR);
   app.messages.closeBox();
   server.expireSessions();
@@ -321,7 +321,7 @@ test("a widget is explored as it was, and back leads to the dashboard as it was"
   await dashboard.update(card.widget, { parameters: { sort } });
   const modes = modesOf(dashboard);
   await openCard(dashboard).onItemTapped("explore");
-  await settle();
+  await waitForAnswers();
   const explored = app.dashboards.current as Dashboard;
   expect(explored.description.currentMode).toBe("explore");
   const [spawned] = server.requestsFor("dashboard/spawn");
@@ -333,7 +333,7 @@ test("a widget is explored as it was, and back leads to the dashboard as it was"
   device.page.back();
   expect([app.dashboards.current, exploredCard.panel.isOpen]).toEqual([explored, false]);
   device.page.back();
-  await settle();
+  await waitForAnswers();
   const { current } = app.dashboards;
   expect(current?.description.id).toBe(dashboard.description.id);
   expect(modesOf(current as Dashboard)).toEqual(modes);

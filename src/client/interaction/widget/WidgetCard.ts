@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -10,13 +10,16 @@ import type { ListedSetup } from "../../widget-dialogs/dates/DateSetup.ts";
 import { GROUPS_FEATURE, GroupsDialog } from "../../widget-dialogs/groups/GroupsDialog.ts";
 import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts";
 import { supportsAdvancedMode } from "../../widget-dialogs/rights.ts";
-import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
+import {
+  batchUpdateFields,
+  propertiesUpdate,
+} from "../../widget-dialogs/settings/batchUpdateFields.ts";
 import { listChartTypes, rememberChartType } from "../../widget-dialogs/settings/chartTypes.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { InteractionCard } from "../Interaction.ts";
 import { isSearchAllowed, MemberSearch } from "../search/MemberSearch.ts";
-import { searchWidget } from "../search/purposes.ts";
+import { widgetSearchPurpose } from "../search/purposes.ts";
 import { DateForm } from "./DateForm.ts";
 import { describeDateSetups } from "./dateSetups.ts";
 import { describeWidget, type Line } from "./describeWidget.ts";
@@ -84,9 +87,9 @@ export class WidgetCard implements InteractionCard, PanelPage {
   openSearch(): void {
     const by = this.widget.firstBy;
     if (!by) return;
-    const purpose = searchWidget(this.widget, this.#dashboard, by);
+    const purpose = widgetSearchPurpose(this.widget, this.#dashboard, by);
     const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);
-    search.picker.header.onEnableSearch();
+    search.picker.header.openOrSubmitSearch();
     this.panel.show(search);
   }
 
@@ -108,7 +111,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   async openFilters(): Promise<void> {
-    await this.#leave();
+    await this.#closeAndApply();
     this.#dashboard.interaction.openFilters({ widget: this.widget });
   }
 
@@ -132,13 +135,13 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   async onItemTapped(id: MenuItemId): Promise<void> {
-    await this.#leave();
-    this.#dashboard.interaction.knowledge.dropMember();
+    await this.#closeAndApply();
+    this.#dashboard.interaction.knowledge.deselectMember();
     await this.menu.onItemTapped(id);
   }
 
   /** Closes the card. Like a tap beside it, this also applies a changed chart type. */
-  async #leave(): Promise<void> {
+  async #closeAndApply(): Promise<void> {
     this.panel.close();
     if (this.isChanged) await this.#applyChartType();
   }
@@ -179,7 +182,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
       name: "showChartTypePickerPanel",
       label: texts.GRAPH_VIEW,
       data,
-      initialSelection: readWord(this.widget.properties?.showChartType),
+      initialSelection: readTextOrNumber(this.widget.properties?.showChartType),
       onDismiss: "wait",
     });
   }
@@ -189,7 +192,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const chosen = this.chartTypes?.selection?.value;
     const previous = this.#appliedType;
     this.#appliedType = chosen;
-    const fields = batchUpdate(updateProperties({ showChartType: chosen }));
+    const fields = batchUpdateFields(propertiesUpdate({ showChartType: chosen }));
     const isDone = await this.#dashboard.update(this.widget, { fields });
     if (!isDone) {
       this.#appliedType = previous;

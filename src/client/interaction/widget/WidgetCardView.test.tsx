@@ -61,7 +61,7 @@ test("texts of the server are shown as they are written, and run nothing", async
   const texts = [...document.querySelectorAll(".fact-value")].map(({ textContent }) => textContent);
   expect(texts.join().split(HOSTILE)).toHaveLength(4);
   expect(document.querySelector(".widget-overlay img")).toBeNull();
-  expect(current.interaction.cardOf(WidgetCard)?.panel.isOpen).toBe(true);
+  expect(current.interaction.findOpenCard(WidgetCard)?.panel.isOpen).toBe(true);
 });
 
 test("what set an alert off reads the same whether its server wrote it for a page or not", async () => {

@@ -7,7 +7,7 @@ import { Markup } from "../../../shared/ui/Markup.tsx";
 import { Action, Actions } from "../../../shared/ui/panel/Actions.tsx";
 import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
-import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { drawDialogPage } from "../../widget-dialogs/dialogPages.tsx";
@@ -92,7 +92,7 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
           )}
         </Facts>
       </PanelContent>
-      <ChangesBar cancelId="overlayCancelBtn" />
+      <ApplyCancelBar cancelId="overlayCancelBtn" />
     </>
   );
 });

@@ -1,9 +1,12 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import { isLaterPage } from "../../chart-widgets/readWidgetChart.ts";
-import { queryWidgetTypeConfigForMenuItemByPath } from "../../connection/WidgetTypeConfigs.ts";
+import { findMenuItems } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { batchUpdate, updateProperties } from "../../widget-dialogs/settings/batchUpdate.ts";
+import {
+  batchUpdateFields,
+  propertiesUpdate,
+} from "../../widget-dialogs/settings/batchUpdateFields.ts";
 import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuItemId, type MenuSituation } from "./menuItems.ts";
@@ -32,13 +35,13 @@ export class WidgetMenu {
     const { layout } = this.#dashboard;
     if (id === "restore") layout.restore();
     else if (id === "maximize") layout.fillPage(this.#widget);
-    else if (id === "explore") void this.#app.dashboards.explore(this.#widget);
+    else if (id === "explore") void this.#app.dashboards.exploreWidget(this.#widget);
     else if (id === "grid" || id === "chart") await this.#onModeItemTap(id);
     else await this.#onCustomViewModeTapped(id);
   }
 
   get #widget(): Widget {
-    return this.#dashboard.presentOf(this.#opened);
+    return this.#dashboard.findCurrentWidget(this.#opened);
   }
 
   get #situation(): MenuSituation {
@@ -58,11 +61,7 @@ export class WidgetMenu {
     const { features } = this.#dashboard;
     const { isExplorer = false, widgetTypeConfigs = {} } = this.#app.session.response ?? {};
     const path = "actionMenu.exploreMode";
-    const items = queryWidgetTypeConfigForMenuItemByPath(
-      widgetTypeConfigs,
-      this.#widget.kind,
-      path,
-    );
+    const items = findMenuItems(widgetTypeConfigs, this.#widget.kind, path);
     return features.hasFeature("exploreMode") && isExplorer && items.length > 0;
   }
 
@@ -72,16 +71,16 @@ export class WidgetMenu {
    * mode back.
    */
   async #onModeItemTap(mode: "grid" | "chart"): Promise<void> {
-    const { isOffline, isWaiting, parameters, remember, update } = this.#dashboard;
-    if (isFresh(this.#widget, mode, isOffline) && !isWaiting()) {
+    const { isOffline, hasPendingUpdates, parameters, saveToHistory, update } = this.#dashboard;
+    if (isUpToDate(this.#widget, mode, isOffline) && !hasPendingUpdates()) {
       parameters.updateWidgetParameter(this.#widget.id, "mode", mode);
-      showIn(this.#widget, mode);
-      remember();
+      setMode(this.#widget, mode);
+      saveToHistory();
       return;
     }
     const isDone = await update(this.#widget, { parameters: { mode }, fields: WHOLE_WIDGET });
     // Some servers don't send the mode (strict: `leaveOutMode`).
-    if (isDone && hasForm(this.#widget, mode)) showIn(this.#widget, mode);
+    if (isDone && hasDataFor(this.#widget, mode)) setMode(this.#widget, mode);
   }
 
   async #onCustomViewModeTapped(view: "customview" | "customviewgrid"): Promise<void> {
@@ -89,16 +88,19 @@ export class WidgetMenu {
     const customVisualizationOptions = { ...options, showGrid: view === "customviewgrid" };
     await this.#dashboard.update(this.#widget, {
       parameters: { customVisualizationOptions },
-      fields: { ...WHOLE_WIDGET, ...batchUpdate(updateProperties({ customVisualizationOptions })) },
+      fields: {
+        ...WHOLE_WIDGET,
+        ...batchUpdateFields(propertiesUpdate({ customVisualizationOptions })),
+      },
     });
   }
 }
 
-function showIn(widget: Widget, mode: "grid" | "chart"): void {
+function setMode(widget: Widget, mode: "grid" | "chart"): void {
   widget.properties = { ...widget.properties, mode };
 }
 
-function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
+function hasDataFor(widget: Widget, mode: "grid" | "chart"): boolean {
   return mode === "grid" ? hasGrid(widget) : (widget.chart ?? widget.geoData) !== undefined;
 }
 
@@ -106,9 +108,9 @@ function hasForm(widget: Widget, mode: "grid" | "chart"): boolean {
  * Whether the chart or grid can be shown without a request. Some servers don't say whether it is outdated
  * (strict: `leaveOutAge`), so the client must assume that.
  */
-function isFresh(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
+function isUpToDate(widget: Widget, mode: "grid" | "chart", isOffline: boolean): boolean {
   const isDirty = (mode === "chart" ? widget.chartDirty : widget.gridDirty) ?? !isOffline;
   // After a search, the chart may be at a later page. Only a request returns it to the first one.
   const isLedAway = !isOffline && mode === "chart" && isLaterPage(widget.getWidgetInfo()?.paging);
-  return hasForm(widget, mode) && !isDirty && !isLedAway;
+  return hasDataFor(widget, mode) && !isDirty && !isLedAway;
 }

@@ -6,7 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import { readTooltipData } from "./tooltipData.ts";
 
 /** A date setup has one line for its dates, and a second one if it compares them with others. */
-const MOST_LINES = 2;
+const MAX_LINES = 2;
 
 /**
  * Describes each date setup of a widget. Uses the complete texts in the widget's tooltip if it contains all
@@ -18,23 +18,23 @@ export function describeDateSetups(
   features: Features,
 ): readonly ListedSetup[] {
   const listed = listDateSetups(widget);
-  const isMarkup = features.checkSupportsMinimumServerAPI(8, 1, 0);
+  const isMarkup = features.isServerNewerThan(8, 1, 0);
   // The card already shows this heading.
   const heading = `<b>${texts.IDS_ST_DATE_RANGE}: </b><br />`;
   const found = isMarkup
     ? readParagraphs(widget.tooltip.replace(heading, ""))
-    : readLines(widget, texts);
+    : readDateLines(widget, texts);
   if (found.length !== listed.length) return listed;
   return listed.map(({ index, label }, place) => ({ index, label: found[place] ?? label }));
 }
 
 /** Parses markup without running its scripts or loading its images. */
-function readMarkup(markup: string): HTMLElement {
+function parseMarkup(markup: string): HTMLElement {
   return new DOMParser().parseFromString(markup, "text/html").body;
 }
 
 function readParagraphs(tooltip: string): readonly string[] {
-  const dates = readMarkup(tooltip).querySelector(".toolTipText-DateRange");
+  const dates = parseMarkup(tooltip).querySelector(".toolTipText-DateRange");
   if (!dates) return [];
   for (const lineBreak of dates.querySelectorAll("br")) lineBreak.replaceWith("\n");
   const paragraphs = [...dates.querySelectorAll("p")];
@@ -44,7 +44,7 @@ function readParagraphs(tooltip: string): readonly string[] {
 }
 
 /** Before version 8.1, the dates are on the lines between their heading and the next one. */
-function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
+function readDateLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly string[] {
   const heading = `${texts.IDS_ST_DATE_RANGE}:`;
   const sort = readText(readTooltipData(tooltipData)?.sortInfo);
   const lines = tooltip.split("<br />");
@@ -53,7 +53,7 @@ function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly str
   const [first = "", ...others] = lines.slice(start);
   const end = others.findIndex((line) => line.includes(":"));
   const dates = [first.replace(heading, ""), ...(end < 0 ? others : others.slice(0, end))]
-    .map((line) => readMarkup(line).textContent.trim().replace(/,$/, "").trim())
+    .map((line) => parseMarkup(line).textContent.trim().replace(/,$/, "").trim())
     .filter((line) => line !== "" && !(sort && line.includes(sort)));
   return joinCompared(dates, texts.IDS_DL_VERSUS);
 }
@@ -62,6 +62,6 @@ function readLines({ tooltip, tooltipData }: Widget, texts: Texts): readonly str
 function joinCompared(lines: readonly string[], versus: string): readonly string[] {
   if (lines.length === 0) return [];
   const compared = lines.findIndex((line) => line.includes(versus));
-  const count = compared < 0 ? lines.length : compared < MOST_LINES ? compared + 1 : 1;
+  const count = compared < 0 ? lines.length : compared < MAX_LINES ? compared + 1 : 1;
   return [lines.slice(0, count).join("\n"), ...joinCompared(lines.slice(count), versus)];
 }

@@ -39,10 +39,10 @@ export function describeWidget(
 ): readonly Line[] {
   const data = readTooltipData(widget.tooltipData);
   const ranges = hasDateSetups ? [] : (data?.dateRanges ?? []);
-  const [first = "", second = "", third = "", fourth = ""] = ranges.map(writeRange);
+  const [first = "", second = "", third = "", fourth = ""] = ranges.map(formatRange);
   const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
-  return hideUnusedFields<Line>([
-    { name: "groupByBtn", label: texts.IDS_BTN_BY, value: writeGroupBys(widget, texts, data) },
+  return withoutEmptyFields<Line>([
+    { name: "groupByBtn", label: texts.IDS_BTN_BY, value: formatGroupBys(widget, texts, data) },
     { name: "measuresField", label: texts.MEASURES, value: measuresLabel(widget, texts) ?? "" },
     { name: "sortInfo", label: texts.IDS_BTN_SORT, value: data?.sortInfo ?? "", isMessage: true },
     { name: "dateSetups", label: texts.IDS_ST_DATE_RANGE, value: setups.join("\n") },
@@ -53,19 +53,19 @@ export function describeWidget(
     {
       name: "modifiers",
       label: texts.IDS_BTN_MODIFIERS,
-      value: writeModifiers(data, texts),
+      value: formatModifiers(data, texts),
       isMessage: true,
     },
     {
       name: "filtersBtn",
       label: texts.IDS_BTN_DIM_FILTERS,
-      value: data ? writeFilters(data, texts) : "",
+      value: data ? formatFilters(data, texts) : "",
       isMessage: true,
     },
   ]);
 }
 
-export function hideUnusedFields<Field extends { readonly value: string }>(
+export function withoutEmptyFields<Field extends { readonly value: string }>(
   fields: readonly Field[],
 ): readonly Field[] {
   return fields.filter(({ value }) => value !== "");
@@ -75,7 +75,7 @@ export function hideUnusedFields<Field extends { readonly value: string }>(
  * If the user has removed all groups of a cross tab except the second one, returns "None" instead of an empty
  * text. Otherwise, the line would disappear, and the user could no longer change the groups.
  */
-function writeGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
+function formatGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: TooltipData): string {
   if (!data) return "";
   const { groupBys, groupBy } = data;
   const all = groupBys ?? (groupBy ? [groupBy] : []);
@@ -83,12 +83,12 @@ function writeGroupBys({ selectedBys = [] }: Widget, texts: Texts, data?: Toolti
   return all.map(({ displayText }) => displayText).join(" / ") || none;
 }
 
-function writeRange({ startString, endString, unitString }: DateRangeInfo): string {
+function formatRange({ startString, endString, unitString }: DateRangeInfo): string {
   const days = [startString, endString].filter(Boolean).join(" - ");
   return unitString ? `${days} (${unitString})` : days;
 }
 
-function writeModifiers(data: TooltipData = {}, texts: Texts): string {
+function formatModifiers(data: TooltipData = {}, texts: Texts): string {
   const { conversionTables = [], dateSelectorInactive, filtersInactive } = data;
   const lines = [
     dateSelectorInactive ? texts.DATE_SELECTOR_INACTIVE : "",
@@ -98,12 +98,12 @@ function writeModifiers(data: TooltipData = {}, texts: Texts): string {
   return lines.filter(Boolean).join("\n");
 }
 
-function writeFilters({ filters = [] }: TooltipData, texts: Texts): string {
-  const lines = filters.map((filter) => writeFilter(filter, texts));
+function formatFilters({ filters = [] }: TooltipData, texts: Texts): string {
+  const lines = filters.map((filter) => formatFilter(filter, texts));
   return lines.join("\n") || texts.IDS_BTN_FILTER_NONE_N;
 }
 
-function writeFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): string {
+function formatFilter({ keyDim = {}, filters = [] }: FilterInfo, texts: Texts): string {
   const { keyDescription, dimensionDescription } = keyDim;
   const name = [keyDescription, dimensionDescription].filter(Boolean).join(".");
   const parts = filters.map(({ collectionName, dynamicFilter, members = [], exclude }) => {

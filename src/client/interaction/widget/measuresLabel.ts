@@ -1,7 +1,7 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
-import { readEntries } from "../../widget-dialogs/measures/entries.ts";
+import { readMeasureEntries } from "../../widget-dialogs/measures/entries.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /** The fields that identify an entry, by its type. Entries of other types aren't measures. */
@@ -13,22 +13,22 @@ const KEYS: { readonly [type: string]: readonly string[] } = {
 
 /** Returns the names of the measures that a widget shows. Undefined if the widget has no measures. */
 export function measuresLabel({ context }: Widget, texts: Texts): string | undefined {
-  const entries = readEntries(context?.parameters);
+  const entries = readMeasureEntries(context?.parameters);
   if (!entries) return undefined;
-  const shown = discreteMeasures(entries).filter(
+  const shown = distinctMeasures(entries).filter(
     ({ isHidden, hideOnFiltered }) => !isHidden && !hideOnFiltered,
   );
   const names = shown.map(({ customFieldName, fieldName, description }) =>
-    readWord(customFieldName || fieldName || description),
+    readTextOrNumber(customFieldName || fieldName || description),
   );
   const distinct = new Set(names.filter(Boolean));
   return [...distinct].join(", ") || texts.IDS_BTN_FILTER_NONE_N;
 }
 
 /** Removes repeated measures, because the server sends a measure again for each period. */
-function discreteMeasures(entries: readonly JsonObject[]): readonly JsonObject[] {
+function distinctMeasures(entries: readonly JsonObject[]): readonly JsonObject[] {
   const byKey = new Map<string, JsonObject>();
-  for (const entry of entries.filter(isValid)) {
+  for (const entry of entries.filter(isMeasureEntry)) {
     const type = String(entry.type);
     const key = [type, ...(KEYS[type] ?? []).map((name) => entry[name])].join("|");
     if (!byKey.has(key)) byKey.set(key, entry);
@@ -36,7 +36,7 @@ function discreteMeasures(entries: readonly JsonObject[]): readonly JsonObject[]
   return [...byKey.values()];
 }
 
-function isValid({ type, parentId, isValidForContext }: JsonObject): boolean {
+function isMeasureEntry({ type, parentId, isValidForContext }: JsonObject): boolean {
   const isMeasure = type === "measure" && (parentId ?? null) === null;
   return (
     isMeasure || (Boolean(isValidForContext) && (type === "description" || type === "dimension"))

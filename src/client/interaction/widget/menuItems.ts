@@ -1,7 +1,7 @@
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { Disabled } from "../../widgets/WidgetHost.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import type { DisabledActions } from "../../widgets/WidgetHost.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 
 /** All menu items of widgets, in the order of their buttons. */
 const ITEMS = [
@@ -28,7 +28,7 @@ export interface MenuSituation {
   readonly canMaximize: boolean;
   readonly isMaximized: boolean;
   /** What is disabled while the user has selected something in the dashboard. */
-  readonly disabled: Disabled;
+  readonly disabled: DisabledActions;
 }
 
 export function listMenuItems(widget: Widget, situation: MenuSituation): readonly MenuItem[] {
@@ -70,12 +70,12 @@ function customViewOf({ properties = {} }: Widget): "customview" | "customviewgr
  */
 function modeOf(widget: Widget): string | undefined {
   const { mode } = widget.properties ?? {};
-  return typeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
+  return widgetTypeOf(widget).isMap && mode !== "grid" ? "chart" : mode;
 }
 
 function canToggleMode(widget: Widget): boolean {
   const { canToggleWidget, properties } = widget;
-  if (typeOf(widget).isSelfContained || canToggleWidget === false) return false;
+  if (widgetTypeOf(widget).isSelfContained || canToggleWidget === false) return false;
   return canToggleWidget !== true || properties?.allowViewerWidgetModeToggling !== false;
 }
 

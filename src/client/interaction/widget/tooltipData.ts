@@ -1,10 +1,10 @@
 import {
   type Reader,
-  readFlag,
+  readBoolean,
   readList,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 
 interface GroupBy {
@@ -47,28 +47,31 @@ export interface TooltipData {
   readonly dateRanges?: readonly DateRangeInfo[];
 }
 
-const readGroupBy = readObject<GroupBy>({ displayText: readWord }, "displayText");
+const readGroupBy = readObject<GroupBy>({ displayText: readTextOrNumber }, "displayText");
 
 export const readTooltipData: Reader<TooltipData> = readObject<TooltipData>({
-  title: readWord,
+  title: readTextOrNumber,
   groupBys: readList(readGroupBy),
   groupBy: readGroupBy,
   sortInfo: readText,
   filters: readList(
     readObject<FilterInfo>({
-      keyDim: readObject({ keyDescription: readWord, dimensionDescription: readWord }),
+      keyDim: readObject({
+        keyDescription: readTextOrNumber,
+        dimensionDescription: readTextOrNumber,
+      }),
       filters: readList(
         readObject<FilterPart>({
-          collectionName: readWord,
+          collectionName: readTextOrNumber,
           dynamicFilter: readText,
-          members: readList(readObject({ name: readWord, hostCode: readWord })),
-          exclude: readFlag,
+          members: readList(readObject({ name: readTextOrNumber, hostCode: readTextOrNumber })),
+          exclude: readBoolean,
         }),
       ),
     }),
   ),
-  dateSelectorInactive: readFlag,
-  filtersInactive: readFlag,
+  dateSelectorInactive: readBoolean,
+  filtersInactive: readBoolean,
   conversionTables: readList(readText),
   dateRanges: readList(
     readObject<DateRangeInfo>({

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { SERVER, startClient } from "../../../../tests/startClient.ts";
 import { Dashboard } from "../../dashboard/Dashboard.ts";
-import { dashboard as response, settle } from "../../dashboard/dashboardFixture.ts";
+import { dashboard as response, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import type { Draft } from "../Draft.ts";
 import { KnowledgePanel } from "../KnowledgePanel.ts";
@@ -152,7 +152,7 @@ test("who has stopped waiting for a comment to be saved hears of no error", asyn
   const popup = write(await openPanel(), "comment", { text: "Long thought" });
   server.delay("kman/update", 60_000);
   const saving = popup.save();
-  await settle();
+  await waitForAnswers();
   app.mask.cancel?.();
   await saving;
   expect([app.messages.box, popup.panel.isOpen]).toEqual([undefined, true]);
@@ -180,8 +180,8 @@ test("a comment whose answer was lost with the page is there once when it is sav
   server.fail("kman/update", { status: 0, isDone: true });
   await write(await openPanel(), "comment", { text: "Late" }).save();
   app.messages.closeBox();
-  device.life.fireEvent("pause");
-  app.routes.run();
+  device.lifecycle.fireEvent("pause");
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const { information } = app.dashboards.current?.interaction.knowledge ?? {};
   await information?.load();
@@ -204,7 +204,7 @@ test("a description is edited as it is by now, whatever the open panel shows", a
   const { dashboard, openPanel, server } = await openDashboard();
   const panel = await openPanel();
   const other = await startClient({ server });
-  await other.app.dashboards.ask({
+  await other.app.dashboards.requestData({
     resource: "kman",
     infoType: "update",
     id: dashboard.description.id,
@@ -243,8 +243,8 @@ test("what was written and not sent outlives a reload, and is asked about on the
   panel.panel.close();
 
   // The client gets this event before a reload.
-  device.life.fireEvent("pause");
-  app.routes.run();
+  device.lifecycle.fireEvent("pause");
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const reloaded = app.dashboards.current?.interaction;
   if (widget) reloaded?.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
@@ -260,7 +260,7 @@ test("what was written and not sent outlives a reload, and is asked about on the
     // The title says what would be lost, because nothing on the page shows it.
     expect(app.messages.box?.title).toBe("Knowledge Manager, Iberia");
     app.messages.closeBox("keep");
-    await settle();
+    await waitForAnswers();
     expect(app.pages.shown).toBe("dashboardView");
   }
   device.page.back();
@@ -271,20 +271,20 @@ test("what was written and not sent outlives a reload, and is asked about on the
 test("what was given up on the way out does not come back with the dashboard", async () => {
   const { app, dashboard, interaction } = await openDashboard();
   interaction.knowledge.information.draftOf("comment").setText("Long thought");
-  dashboard.remember();
+  dashboard.saveToHistory();
   expect(app.routes.state).toHaveProperty("notes");
   app.routes.go("home");
   app.messages.closeBox("discard");
   await expect.poll(() => app.pages.shown).toBe("homeTab");
   app.routes.back();
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
-  expect(app.dashboards.current?.isUnfinished).toBe(false);
+  expect(app.dashboards.current?.hasUnfinishedWork).toBe(false);
 });
 
 test("after saving under another name, all that is read and written is about the new dashboard", async () => {
   const { dashboard, openPanel, server } = await openDashboard();
   const id = "5a3e0001-0000-4000-a000-000000000003";
-  dashboard.takeSaved({ id, name: "Sales Q1 2026" });
+  dashboard.onSaved({ id, name: "Sales Q1 2026" });
   const panel = await openPanel();
   const { information } = panel.knowledge;
   expect([information.description, information.items.comments]).toEqual(["", []]);
@@ -300,16 +300,16 @@ test("after saving under another name, all that is read and written is about the
 test("who turns to the device and then keeps editing finds the comment still open", async () => {
   const { app, openPanel } = await openDashboard();
   const popup = write(await openPanel(), "comment", { text: "Long thought" });
-  app.layers.add(popup.panel.leave);
+  app.layers.add(popup.panel.discardAndClose);
   for (const [answer, isOpen, page] of [
     ["keep", true, "dashboardView"],
     ["discard", false, "offlineTab"],
   ] as const) {
-    app.viewport.goOffline();
+    app.mainPage.goOffline();
     await expect.poll(() => app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
     app.messages.closeBox(answer);
     await expect.poll(() => app.pages.shown).toBe(page);
-    await settle();
+    await waitForAnswers();
     expect(popup.panel.isOpen).toBe(isOpen);
   }
 });
@@ -339,7 +339,7 @@ test("the first panel comes with help, and a failed one does not open", async ()
   app.home.help.closeTopic();
   server.fail("kman/dashboard", { body: { errorMessage: "Closed today." } });
   await interaction.openKnowledge();
-  expect([interaction.cardOf(KnowledgePanel), app.messages.box?.message]).toEqual([
+  expect([interaction.findOpenCard(KnowledgePanel), app.messages.box?.message]).toEqual([
     undefined,
     "Closed today.",
   ]);
@@ -369,7 +369,7 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   const stored = new Dashboard(app, response({ dashboardInfo }), {
     names: {},
     parameters: [],
-    copy: {
+    offlineSession: {
       features: app.features,
       colorPalettes: [],
       seriesColors: undefined,
@@ -383,9 +383,9 @@ test("offline, a dashboard shows what was stored with it and asks for nothing", 
   const [widget] = widgets;
   if (!widget) throw new Error("The dashboard has no widget.");
   interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
-  interaction.cardOf(MemberCard)?.openKnowledge?.();
-  await settle();
-  const { knowledge, tab } = interaction.cardOf(KnowledgePanel) ?? {};
+  interaction.findOpenCard(MemberCard)?.openKnowledge?.();
+  await waitForAnswers();
+  const { knowledge, tab } = interaction.findOpenCard(KnowledgePanel) ?? {};
   expect([knowledge?.tabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);
   const { canAddComments, canAddResources, canEdit, description, items } =
     knowledge?.information ?? {};

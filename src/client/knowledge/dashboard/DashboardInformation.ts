@@ -3,9 +3,9 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { Draft, type KeptDraft } from "../Draft.ts";
+import { Draft, type StoredDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, readOrTell, sendDraft } from "../sendDraft.ts";
+import { addDraft, readAnswerOrAlert, sendDraft } from "../sendDraft.ts";
 
 /** What users have written about a dashboard, and the drafts with which the user adds to it. */
 export class DashboardInformation {
@@ -52,7 +52,7 @@ export class DashboardInformation {
   async load(): Promise<boolean> {
     const { description, isOffline } = this.#dashboard;
     const given = isOffline ? toObject(description.dashboardInfo) : await this.fetch();
-    if (given) this.#take(given);
+    if (given) this.#setInformation(given);
     return given !== undefined;
   }
 
@@ -63,28 +63,28 @@ export class DashboardInformation {
   async fetch(): Promise<JsonObject | undefined> {
     const fields = { resource: "kman", infoType: "dashboard", ...this.#reference };
     const options = { signal: this.#dashboard.closed, isRepeatable: true };
-    return readOrTell(this.#app, await this.#app.dashboards.ask(fields, options));
+    return readAnswerOrAlert(this.#app, await this.#app.dashboards.requestData(fields, options));
   }
 
   /** Returns the unsent draft of this kind, or a new one. */
   draftOf(kind: Draft["kind"]): Draft {
     const draft = this.drafts.find((each) => each.kind === kind);
     if (draft) return draft;
-    return this.#begin({ kind, ...(kind === "description" && { begun: this.description }) });
+    return this.#addDraft({ kind, ...(kind === "description" && { begun: this.description }) });
   }
 
   /** The drafts with content that has not been sent. */
-  get unfinished(): readonly Draft[] {
+  get unsentDrafts(): readonly Draft[] {
     return this.drafts.filter(({ isChanged }) => isChanged);
   }
 
-  takeUp(drafts: readonly KeptDraft[]): void {
-    for (const draft of drafts) this.#begin(draft);
+  restoreDrafts(drafts: readonly StoredDraft[]): void {
+    for (const draft of drafts) this.#addDraft(draft);
   }
 
-  drop(draft: Draft): void {
+  discardDraft(draft: Draft): void {
     this.drafts = this.drafts.filter((each) => each !== draft);
-    this.#dashboard.remember();
+    this.#dashboard.saveToHistory();
   }
 
   /** Sends the draft and removes it. After a failure, returns false and keeps the draft. */
@@ -104,23 +104,23 @@ export class DashboardInformation {
       if (!items) return false;
       this.items = items;
     }
-    this.drop(draft);
+    this.discardDraft(draft);
     return true;
   }
 
-  #begin(given: KeptDraft): Draft {
-    const draft = new Draft(this.#dashboard.entry.rememberSoon, given);
+  #addDraft(given: StoredDraft): Draft {
+    const draft = new Draft(this.#dashboard.historyEntry.saveSoon, given);
     this.drafts = [...this.drafts, draft];
     return draft;
   }
 
-  #take(given: JsonObject): void {
+  #setInformation(given: JsonObject): void {
     const { description, resources, comments } = given;
     const text = typeof description === "string" ? description : "";
     // An unchanged draft contains the old description. Sending it would revert what others have written
     // since, so remove it.
     const draft = this.drafts.find(({ kind }) => kind === "description");
-    if (draft && !draft.isChanged) this.drop(draft);
+    if (draft && !draft.isChanged) this.discardDraft(draft);
     this.description = text;
     this.items = readItems({ resources, comments }, this.baseUrl);
   }

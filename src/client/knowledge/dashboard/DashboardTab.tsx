@@ -6,7 +6,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
-import { keepPlainBrackets } from "../../../shared/ui/plainBrackets.ts";
+import { escapePlainBrackets } from "../../../shared/ui/plainBrackets.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ItemRow } from "../ItemRow.tsx";
 import type { Item } from "../items.ts";
@@ -20,12 +20,12 @@ const { kmanFormat } = dateFormatsOf("english");
 export const DashboardTab = observer(function DashboardTab(props: {
   knowledgePanel: KnowledgePanel;
 }) {
-  const { chooseResource, edit, editDescription, knowledge, openLink } = props.knowledgePanel;
+  const { openResourceChoice, edit, editDescription, knowledge, openLink } = props.knowledgePanel;
   const { baseUrl, canAddComments, canAddResources, canEdit, description, items } =
     knowledge.information;
   const { resources, comments } = items;
   const texts = useTexts();
-  const isPlain = !/<[a-z]/i.test(keepPlainBrackets(description));
+  const isPlain = !/<[a-z]/i.test(escapePlainBrackets(description));
   return (
     <div data-item-id="dashboardInfoPanel">
       <Section
@@ -47,7 +47,7 @@ export const DashboardTab = observer(function DashboardTab(props: {
         titleId="knowledgeManagerResCount"
         action={canAddResources && texts.IDS_BTN_ADD_A}
         actionId="addResourcesBtn"
-        onPress={chooseResource}
+        onPress={openResourceChoice}
       >
         <List
           items={resources}

@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
+import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { Draft } from "../Draft.ts";
 import type { DashboardInformation } from "./DashboardInformation.ts";
@@ -19,12 +19,12 @@ export class EditPopup implements PanelPage {
     observeFields(this);
   }
 
-  readonly save = oneAtATime(async () => {
+  readonly save = shareRunningCall(async () => {
     if (await this.#information.save(this.draft)) this.panel.close();
   });
 
   cancel(): void {
-    this.#information.drop(this.draft);
+    this.#information.discardDraft(this.draft);
     this.panel.close();
   }
 }

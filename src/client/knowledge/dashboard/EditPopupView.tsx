@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { Texts } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { leadOn } from "../../../shared/ui/fields/leadOn.ts";
+import { focusNextEmptyField } from "../../../shared/ui/fields/focusNextEmptyField.ts";
 import { TextArea } from "../../../shared/ui/fields/TextArea.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
@@ -22,7 +22,7 @@ export const EditPopupView = observer(function EditPopupView({ popup }: { popup:
     <PanelView panel={panel} label={title} itemId="editpopup">
       {() => (
         <form
-          onKeyDown={leadOn}
+          onKeyDown={focusNextEmptyField}
           onSubmit={(event) => {
             event.preventDefault();
             void save();

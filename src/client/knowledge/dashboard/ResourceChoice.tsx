@@ -1,4 +1,4 @@
-import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { Action } from "../../../shared/ui/panel/Actions.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { KnowledgePanel } from "../KnowledgePanel.ts";
@@ -6,14 +6,14 @@ import "./resource-choice.css";
 
 /** Asks whether to add a photo or a link. */
 export function ResourceChoice({ knowledgePanel }: { knowledgePanel: KnowledgePanel }) {
-  const { addPhoto, edit, endChoice } = knowledgePanel;
+  const { addPhoto, edit, closeResourceChoice } = knowledgePanel;
   const texts = useTexts();
   return (
-    <Floating
+    <FloatingLayer
       label={texts.KMAN_ADD_RESOURCE}
       itemId="addMemberResourceDialog"
       className="resource-choice"
-      onClose={endChoice}
+      onClose={closeResourceChoice}
     >
       <Action
         itemId="file"
@@ -23,6 +23,6 @@ export function ResourceChoice({ knowledgePanel }: { knowledgePanel: KnowledgePa
       />
       <span>{texts.OR_WIDGET_TITLE}</span>
       <Action itemId="url" icon="link.svg" text={texts.LINK_URL} onPress={() => edit("link")} />
-    </Floating>
+    </FloatingLayer>
   );
 }

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../shared/ui/Button.tsx";
-import { leadOn } from "../../../shared/ui/fields/leadOn.ts";
+import { focusNextEmptyField } from "../../../shared/ui/fields/focusNextEmptyField.ts";
 import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { TextArea } from "../../../shared/ui/fields/TextArea.tsx";
 import { TextField } from "../../../shared/ui/fields/TextField.tsx";
@@ -23,7 +23,7 @@ export const AddForm = observer(function AddForm({ tab, draft }: Props) {
   return (
     <form
       data-item-id="memberInfoPanel"
-      onKeyDown={leadOn}
+      onKeyDown={focusNextEmptyField}
       onSubmit={(event) => {
         event.preventDefault();
         void save();

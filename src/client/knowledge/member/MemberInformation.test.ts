@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
@@ -41,8 +41,8 @@ function chooseTopic(tab: MemberTab, index: number): void {
 test("of several topics one is chosen, and what is added to it stays", async () => {
   const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
   tap(region);
-  expect(interaction.cardOf(MemberCard)?.openKnowledge).toBeDefined();
-  await settle();
+  expect(interaction.findOpenCard(MemberCard)?.openKnowledge).toBeDefined();
+  await waitForAnswers();
   expect(asked()).toMatchObject([
     {
       infoType: "member",
@@ -91,8 +91,8 @@ test("of several topics one is chosen, and what is added to it stays", async () 
   expect(updates()).toEqual([]);
 
   // The back button first leaves the form, then the topic, like the arrow in the panel.
-  await panel.goBack();
-  await panel.goBack();
+  await panel.handleBackGesture();
+  await panel.handleBackGesture();
   expect([panel.isOpen, memberTab.label]).toEqual([true, "Topics List"]);
   chooseTopic(memberTab, 1);
   expect([memberTab.label, memberTab.items.length]).toEqual(["Openings & Moves", 2]);
@@ -102,14 +102,14 @@ test("what is known of a member comes, though the session has ended", async () =
   const { openPanel, server, tap } = await openChart();
   server.expireSessions();
   tap(region);
-  await settle();
+  await waitForAnswers();
   expect((await openPanel("memberInfoTab")).memberTab.topics).not.toEqual([]);
 });
 
 test("what was added to a member is there once, though the answer was lost", async () => {
   const { asked, openPanel, server, tap } = await openChart();
   tap(region);
-  await settle();
+  await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   const addTo = async (index: number) => {
     chooseTopic(memberTab, index);
@@ -135,7 +135,7 @@ test("what was added to a member is there once, though the answer was lost", asy
 test("a single topic is open at once, and the newest item comes first", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   tap(await storeNamed("Antwerp"));
-  await settle();
+  await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   expect([memberTab.label, memberTab.wayBack]).toEqual(["Shop", undefined]);
   expect(memberTab.items).toMatchObject([
@@ -192,7 +192,7 @@ test("members of a key list have no dimension; without one, the widget tells it"
   tap({ ...region, dimId: -1 });
   widget.context = { ...widget.context, selectedFirstBy: { keyId: 1, dimId: -1 } };
   tap({ hostCode: "S-01", name: "Antwerp", dataFields: [] });
-  await settle();
+  await waitForAnswers();
   expect(asked().map(({ dimId }) => dimId)).toEqual(["1", "-1", undefined, "-1"]);
 });
 
@@ -200,8 +200,8 @@ test("a figure of a widget that shows no members is about none of them", async (
   const { asked, interaction, tap, widget } = await openChart();
   widget.context = {};
   tap({ hostCode: "*****ALL MEMBERS*****", name: "All", dataFields: [] });
-  expect(interaction.cardOf(MemberCard)?.openKnowledge).toBeUndefined();
-  await settle();
+  expect(interaction.findOpenCard(MemberCard)?.openKnowledge).toBeUndefined();
+  await waitForAnswers();
   expect(asked()).toEqual([]);
 });
 
@@ -209,20 +209,20 @@ test("what could not be loaded is asked for again, and the widget's menu ends th
   const { dashboard, interaction, openPanel, server, tap, widget } = await openChart();
   server.fail("kman/member");
   tap(region);
-  await settle();
+  await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
-  await settle();
+  await waitForAnswers();
   expect(memberTab.topics).toHaveLength(2);
 
   dashboard.events.fireEvent("widgettap", widget, AT);
-  await interaction.cardOf(WidgetCard)?.onItemTapped("maximize");
+  await interaction.findOpenCard(WidgetCard)?.onItemTapped("maximize");
   expect((await openPanel("memberInfoTab")).memberTab.label).toBe("No Member Selected");
 });
 
 test("what was not sent about a member waits for it, whoever is tapped meanwhile", async () => {
   const { interaction, openPanel, server, tap } = await openChart();
   tap(region);
-  await settle();
+  await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
   memberTab.add();
@@ -231,7 +231,7 @@ test("what was not sent about a member waits for it, whoever is tapped meanwhile
   await memberTab.save();
   tap(await storeNamed("Antwerp"));
   expect(interaction.knowledge.member?.draft.text).toBe("");
-  interaction.knowledge.dropMember();
+  interaction.knowledge.deselectMember();
   tap(region);
   expect(interaction.knowledge.member?.draft.text).toBe("Long thought");
 });
@@ -239,7 +239,7 @@ test("what was not sent about a member waits for it, whoever is tapped meanwhile
 test("a late answer moves nothing to another topic, and takes away nothing that was added", async () => {
   const { openPanel, server, tap, updates } = await openChart();
   tap(region);
-  await settle();
+  await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
   memberTab.add();

@@ -1,15 +1,15 @@
 import { isObject, toObject } from "../../../shared/core/json.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readWord } from "../../../shared/core/readers.ts";
+import { readList, readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { MemberReference } from "../../widgets/TappedMember.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { Draft, type KeptDraft } from "../Draft.ts";
+import { Draft, type StoredDraft } from "../Draft.ts";
 import { type Items, readItems } from "../items.ts";
-import { addDraft, findRefusal, readOrTell } from "../sendDraft.ts";
+import { addDraft, errorMessageOf, readAnswerOrAlert } from "../sendDraft.ts";
 
 export interface Topic extends Items {
   readonly id: unknown;
@@ -30,7 +30,7 @@ export class MemberInformation {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly reference: Reference;
-  readonly #questions = new Latest();
+  readonly #requests = new LatestRequest();
   topics: readonly Topic[] = [];
   state: "loading" | "failed" | "ready" = "loading";
   draft: Draft;
@@ -39,12 +39,12 @@ export class MemberInformation {
     app: App,
     dashboard: Dashboard,
     reference: Reference,
-    draft: KeptDraft = { kind: "comment" },
+    draft: StoredDraft = { kind: "comment" },
   ) {
     this.#app = app;
     this.#dashboard = dashboard;
     this.reference = reference;
-    this.draft = new Draft(dashboard.entry.rememberSoon, draft);
+    this.draft = new Draft(dashboard.historyEntry.saveSoon, draft);
     observeFields(this);
   }
 
@@ -59,13 +59,13 @@ export class MemberInformation {
   /** Loads in the background, so that the user can continue. */
   async load(): Promise<void> {
     if (this.state === "failed") this.state = "loading";
-    const answer = await this.#app.dashboards.ask(this.#question, {
+    const answer = await this.#app.dashboards.requestData(this.#requestFields, {
       mask: false,
-      signal: AbortSignal.any([this.#dashboard.closed, this.#questions.next()]),
+      signal: AbortSignal.any([this.#dashboard.closed, this.#requests.next()]),
       isRepeatable: true,
     });
     if (!answer.ok && answer.reason === "replaced") return;
-    if (answer.ok && findRefusal(answer) === undefined) {
+    if (answer.ok && errorMessageOf(answer) === undefined) {
       this.topics = this.#readTopics(answer.data);
       this.state = "ready";
     } else if (this.state === "loading") {
@@ -73,10 +73,10 @@ export class MemberInformation {
     }
   }
 
-  dropDraft(): void {
-    const { entry, remember } = this.#dashboard;
-    this.draft = new Draft(entry.rememberSoon, { kind: "comment" });
-    remember();
+  discardDraft(): void {
+    const { historyEntry, saveToHistory } = this.#dashboard;
+    this.draft = new Draft(historyEntry.saveSoon, { kind: "comment" });
+    saveToHistory();
   }
 
   /** Adds the draft to a topic and removes it. After a failure, returns false and keeps the draft. */
@@ -90,11 +90,13 @@ export class MemberInformation {
       topicId: String(topic.id),
     };
     // The answer to an earlier request would not contain the new item, and would hide it again.
-    this.#questions.end();
-    const items = await addDraft(this.#app, about, this.draft, topic, () => this.#lookAt(topic));
+    this.#requests.abort();
+    const items = await addDraft(this.#app, about, this.draft, topic, () =>
+      this.#reloadTopic(topic),
+    );
     if (!items) return false;
     this.topics = this.topics.map((each) => (each.id === topic.id ? { ...each, ...items } : each));
-    this.dropDraft();
+    this.discardDraft();
     return true;
   }
 
@@ -102,13 +104,16 @@ export class MemberInformation {
    * Returns the server's current version of a topic, or undefined after a failure, about which the user has
    * been told.
    */
-  async #lookAt({ id }: Topic): Promise<Topic | undefined> {
-    const given = readOrTell(this.#app, await this.#app.dashboards.ask(this.#question));
+  async #reloadTopic({ id }: Topic): Promise<Topic | undefined> {
+    const given = readAnswerOrAlert(
+      this.#app,
+      await this.#app.dashboards.requestData(this.#requestFields),
+    );
     return this.#readTopics(given).find((topic) => topic.id === id);
   }
 
   /** Contains `hideMask` even if there is a mask, because servers know only this format. */
-  get #question(): RequestFields {
+  get #requestFields(): RequestFields {
     return { resource: "kman", infoType: "member", hideMask: true, ...this.reference };
   }
 
@@ -117,14 +122,18 @@ export class MemberInformation {
     const readTopic = (given: unknown): Topic | undefined => {
       if (!isObject(given)) return undefined;
       const { id, title, resources, comments } = given;
-      return { id, title: readWord(title) ?? "", ...readItems({ resources, comments }, baseUrl) };
+      return {
+        id,
+        title: readTextOrNumber(title) ?? "",
+        ...readItems({ resources, comments }, baseUrl),
+      };
     };
     return readList(readTopic)(toObject(data).topics) ?? [];
   }
 }
 
 /** Identifies a tapped member. A missing key or dimension is that of the widget's group-by. */
-export function referTo(widget: Widget, member: MemberReference): Reference {
+export function completeReference(widget: Widget, member: MemberReference): Reference {
   const { firstBy, isKeyListOn } = widget;
   return {
     hostCode: member.hostCode,

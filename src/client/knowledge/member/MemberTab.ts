@@ -1,5 +1,5 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
+import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import type { App } from "../../app/App.ts";
 import { type Item, sortItems } from "../items.ts";
@@ -54,7 +54,7 @@ export class MemberTab {
   }
 
   /** Call when the tab opens. It always starts with the list of topics. */
-  begin(): void {
+  reset(): void {
     this.chosen = undefined;
     this.isAdding = false;
     if (this.member?.state === "failed") void this.member.load();
@@ -81,11 +81,11 @@ export class MemberTab {
   }
 
   cancel(): void {
-    this.member?.dropDraft();
+    this.member?.discardDraft();
     this.isAdding = false;
   }
 
-  readonly save = oneAtATime(async () => {
+  readonly save = shareRunningCall(async () => {
     const { member, topic } = this;
     if (member && topic && (await member.save(topic))) this.isAdding = false;
   });

@@ -3,7 +3,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { LazyRows } from "../../../shared/ui/lists/LazyRows.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
-import { LeadsOn } from "../../../shared/ui/panel/LeadsOn.tsx";
+import { DisclosureArrow } from "../../../shared/ui/panel/DisclosureArrow.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { ItemRow } from "../ItemRow.tsx";
 import { MemberHeading } from "./MemberHeading.tsx";
@@ -51,7 +51,7 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
           {topics.map((each, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: topics are never reordered.
             <li key={index}>
-              <ListRow text={each.title} end={<LeadsOn />} onPress={() => choose(each)} />
+              <ListRow text={each.title} end={<DisclosureArrow />} onPress={() => choose(each)} />
             </li>
           ))}
         </ul>

@@ -1,26 +1,26 @@
 import { observable } from "mobx";
-import { Events } from "../../../shared/core/Events.ts";
+import { EventEmitter } from "../../../shared/core/EventEmitter.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
   type BreakpointConfig,
   calculateCurrentBreakpoint,
 } from "../../../shared/dashboard-grid/breakpoints.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
+import type { Layout, LayoutEvents, WidgetLayoutState } from "../Layout.ts";
 import { type PageScroll, PanMode } from "../PanMode.ts";
-import { type Place, placeOf } from "./places.ts";
-import { isTabWidget, ownSettingOf, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
+import { readPlacement, type WidgetPlacement } from "./places.ts";
+import { breakpointSettingOf, isTabWidget, readTabs, type Tab, tabSettingOf } from "./tabs.ts";
 
 /**
  * A layout with a separate free grid for each range of page widths. Tab widgets in it contain further
  * widgets.
  */
 export class GridLayout implements Layout {
-  readonly events = new Events<LayoutEvents>();
+  readonly events = new EventEmitter<LayoutEvents>();
   readonly panMode = new PanMode(this);
   readonly #configs: readonly BreakpointConfig[];
   /** Read only once, so that later answers about a widget don't move it. */
-  readonly #places: Map<Widget, Place>;
+  readonly #placements: Map<Widget, WidgetPlacement>;
   /** The index of the selected tab, by the id of the tab widget. */
   readonly activeTabs = observable.map<number, number>();
   /** Includes the widgets that are hidden at the current width. */
@@ -32,7 +32,7 @@ export class GridLayout implements Layout {
   /** `width` is the expected width, until the page has been measured. */
   constructor(configs: readonly BreakpointConfig[], widgets: readonly Widget[], width: number) {
     this.#configs = configs;
-    this.#places = new Map(widgets.map((widget) => [widget, placeOf(widget)]));
+    this.#placements = new Map(widgets.map((widget) => [widget, readPlacement(widget)]));
     this.allWidgets = widgets;
     this.width = width;
     observeFields(this);
@@ -86,22 +86,22 @@ export class GridLayout implements Layout {
   isHidden(widget: Widget): boolean {
     if (this.breakpoint.name !== "mobile" || this.filling.includes(widget)) return false;
     const around = this.#tabWidgetAround(widget);
-    const tab = around && this.tabs.get(around)?.[this.#tabWith(widget, around)];
+    const tab = around && this.tabs.get(around)?.[this.#findTabIndex(widget, around)];
     // The only widget in a tab stays visible, because the tab would be empty without it.
     const path = tab?.isSingle ? [around] : [widget, around];
     return path.some((each) => each?.properties?.hideForPhone === true);
   }
 
-  placeOf(widget: Widget): Place {
-    const place = this.#places.get(widget);
-    return place?.cells ? place : placeOf(widget);
+  placementOf(widget: Widget): WidgetPlacement {
+    const place = this.#placements.get(widget);
+    return place?.cells ? place : readPlacement(widget);
   }
 
   /** The widget's setting for the current breakpoint replaces the general one. */
   hasBorder(widget: Widget): boolean {
     const { name } = this.breakpoint;
     if (isTabWidget(widget)) return tabSettingOf(widget, name).showBorder === true;
-    const { showBorder } = ownSettingOf(widget, name) ?? widget.properties ?? {};
+    const { showBorder } = breakpointSettingOf(widget, name) ?? widget.properties ?? {};
     return showBorder === true;
   }
 
@@ -154,7 +154,7 @@ export class GridLayout implements Layout {
     if (!this.allWidgets.includes(widget) || isTabWidget(widget)) return;
     this.maximized = widget;
     const around = this.#tabWidgetAround(widget);
-    if (around) this.activeTabs.set(around.id, this.#tabWith(widget, around));
+    if (around) this.activeTabs.set(around.id, this.#findTabIndex(widget, around));
     this.events.fireEvent("changed");
   }
 
@@ -167,13 +167,13 @@ export class GridLayout implements Layout {
   }
 
   replace(old: Widget, widget: Widget): void {
-    this.#places.set(widget, this.placeOf(old));
-    this.#places.delete(old);
+    this.#placements.set(widget, this.placementOf(old));
+    this.#placements.delete(old);
     this.allWidgets = this.allWidgets.map((each) => (each === old ? widget : each));
     if (this.maximized === old) this.maximized = widget;
   }
 
-  stateOf(widget: Widget): PlaceState {
+  stateOf(widget: Widget): WidgetLayoutState {
     return {
       isMaximized: widget === this.maximized,
       ...(isTabWidget(widget) && { activeTab: this.activeTabOf(widget) }),
@@ -181,10 +181,10 @@ export class GridLayout implements Layout {
   }
 
   #tabWidgetAround(widget: Widget): Widget | undefined {
-    return [...this.tabs.keys()].find((tabWidget) => this.#tabWith(widget, tabWidget) >= 0);
+    return [...this.tabs.keys()].find((tabWidget) => this.#findTabIndex(widget, tabWidget) >= 0);
   }
 
-  #tabWith(widget: Widget, tabWidget: Widget): number {
+  #findTabIndex(widget: Widget, tabWidget: Widget): number {
     return (this.tabs.get(tabWidget) ?? []).findIndex(({ widgets }) => widgets.includes(widget));
   }
 }

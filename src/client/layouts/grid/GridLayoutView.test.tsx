@@ -38,7 +38,7 @@ async function show(width: number, height: number, dashboard = PEAK_SEASON) {
       </div>
     </TextsProvider>,
   );
-  await app.dashboards.showDashboard(dashboard, { alreadyOpened: true });
+  await app.dashboards.showDashboard(dashboard, { addsHistoryEntry: true });
   const layout = app.dashboards.current?.layout;
   if (!(layout instanceof GridLayout)) throw new Error("The dashboard has no free grid.");
   await expect.poll(() => document.querySelectorAll(".orvane-chart svg").length).toBeGreaterThan(3);
@@ -104,7 +104,7 @@ test("a finger scrolls a long page wherever it lies, until the user wants to tap
     const chart = cellOf("Regions").querySelector(".orvane-chart") as HTMLElement;
     await hand.fingerOn(chart).tap([55, chart.offsetHeight / 2]);
     await new Promise((resolve) => setTimeout(resolve, 300));
-    return app.dashboards.current?.interaction.cardOf(MemberCard) !== undefined;
+    return app.dashboards.current?.interaction.findOpenCard(MemberCard) !== undefined;
   };
   expect(await tapBar()).toBe(false);
   await page.getByRole("button", { name: "Scroll mode is on" }).click();
@@ -125,7 +125,7 @@ test.each([
     const find = () => cellOf("Regions").querySelector<HTMLElement>(".orvane-chart, .map-box");
     await expect.poll(() => find()?.matches(".map-box")).toBe("type" in data);
     await hand.fingerOn(find() as HTMLElement).tap([200, 150]);
-    await expect.poll(() => app.messages.toastOnShow?.message).toBe("Scroll mode is on");
+    await expect.poll(() => app.messages.currentToast?.message).toBe("Scroll mode is on");
   },
 );
 
@@ -158,7 +158,7 @@ test("a page that fits the screen leaves all touches to its widgets", async () =
 test("the grid has the dashboard's colour, whatever its stored layout has", async () => {
   const { app } = await show(500, 800);
   const { current } = app.dashboards;
-  current?.layOut({
+  current?.changeLayout({
     ...current.description,
     layout: { background: "#FFFFFF" },
     preferences: { ...current.preferences, dashboardBackgroundColor: "#112233" },
@@ -173,7 +173,7 @@ test("the grid has the dashboard's colour, whatever its stored layout has", asyn
 async function filter({ dashboards }: App): Promise<void> {
   const { interaction } = dashboards.current ?? {};
   interaction?.openFilters();
-  const panel = interaction?.cardOf(FilterPanel);
+  const panel = interaction?.findOpenCard(FilterPanel);
   const region = panel?.choices.find(({ title }) => title === "Region");
   if (!panel || !region) throw new Error("There is no filter for regions.");
   panel.open(region);
@@ -334,6 +334,6 @@ test("who comes back to a dashboard finds it scrolled as it was, and others begi
   await expect.poll(() => app.dashboards.current).toBeUndefined();
   device.page.back();
   await expect.poll(() => container()?.scrollTop).toBe(500);
-  await app.dashboards.showDashboard(PEAK_SEASON, { alreadyOpened: true });
+  await app.dashboards.showDashboard(PEAK_SEASON, { addsHistoryEntry: true });
   await expect.poll(() => container()?.scrollTop).toBe(0);
 });

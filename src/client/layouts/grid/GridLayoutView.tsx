@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { useOnceNear } from "../../../shared/ui/useNear.ts";
+import { useWasNearScreen } from "../../../shared/ui/useIsNearScreen.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
 import type { Widget } from "../../widgets/Widget.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
-import { HeldPlace } from "../HeldPlace.ts";
 import type { LayoutHost } from "../LayoutHost.ts";
+import { ScrollAnchor } from "../ScrollAnchor.ts";
 import { useWidth } from "../useWidth.ts";
-import { backgroundImageOf, groundOf } from "./background.ts";
+import { backgroundImageOf, backgroundStyleOf } from "./background.ts";
 import { maxWidthOf } from "./breakpoints.ts";
 import type { GridLayout } from "./GridLayout.ts";
 import { TabsView } from "./TabsView.tsx";
@@ -32,22 +32,22 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
     ) : (
       drawCell(widget, number)
     );
-  const [place] = useState(() => new HeldPlace(".embedded-grid-item:not(.tab-panel *)"));
+  const [place] = useState(() => new ScrollAnchor(".embedded-grid-item:not(.tab-panel *)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new width has moved all widgets.
   useLayoutEffect(place.restore, [layout.width]);
   const { dashboardBackgroundColor: color, dashboardBackgroundImage } = host.preferences;
   return (
     <div
       ref={useWidth(layout.resize)}
-      onScroll={place.remember}
+      onScroll={place.onScroll}
       className={classNames(
         "dl-layout-container",
         layout.filling.length > 0 && "dl-layout-covered",
         layout.panMode.isOn && "scroll-mode-engaged",
-        layout.panMode.isHolding && "scroll-mode-holding",
+        layout.panMode.blocksInnerScrolling && "scroll-mode-holding",
       )}
       style={{
-        ...(typeof color === "string" && color !== "" && groundOf(color)),
+        ...(typeof color === "string" && color !== "" && backgroundStyleOf(color)),
         backgroundImage: backgroundImageOf(dashboardBackgroundImage, host.baseUrl),
       }}
     >
@@ -67,7 +67,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
 const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; number: number }) {
   const { widget, number, layout, host, views } = props;
   const isFilling = layout.filling.includes(widget);
-  const [place, isNear] = useOnceNear(isFilling);
+  const [place, isNear] = useWasNearScreen(isFilling);
   if (!isNear) return <div ref={place} className="widget-placeholder paper" />;
   return (
     <Cell
@@ -76,7 +76,7 @@ const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; num
       isFilling={isFilling}
       widget={widget}
       number={number}
-      hasHeader={!typeOf(widget).isSelfContained}
+      hasHeader={!widgetTypeOf(widget).isSelfContained}
       itemId="renderedWidgetPanel"
       className={classNames(layout.hasBorder(widget) && "widget-with-border")}
     >

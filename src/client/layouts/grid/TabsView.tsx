@@ -32,7 +32,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
   const isCarousel = layout.isCarousel(tabWidget);
   const isFilled = layout.filling.length > 0;
   // While the user selects something in a widget, its tab must stay in front.
-  const isFixed = isFilled || host.interaction.choice?.widget !== undefined;
+  const isFixed = isFilled || host.interaction.selection?.widget !== undefined;
   const select = (position: number) => layout.selectTab(tabWidget, position);
   return (
     <section

@@ -21,7 +21,7 @@ export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { breakpoint } = layout;
   const config = { ...breakpoint, rowHeight: (breakpoint.rowHeight ?? 1) * rowGrowth() };
   const entries = widgets.map((widget, index) => {
-    const { cells, zIndex } = layout.placeOf(widget);
+    const { cells, zIndex } = layout.placementOf(widget);
     return {
       key: widget.recordId,
       renderable: drawCell(widget, index),

@@ -8,7 +8,7 @@ const LIGHT = 0.45;
 const [DARK_LETTERS, WHITE_LETTERS] = ["#16232c", "#fff"];
 
 /** Returns the styles for a background of this colour, with a text colour that can be read on it. */
-export function groundOf(backgroundColor: string): CSSProperties {
+export function backgroundStyleOf(backgroundColor: string): CSSProperties {
   const [, red, green, blue] = /^#(..)(..)(..)$/.exec(backgroundColor) ?? [];
   if (!red || !green || !blue) return { backgroundColor };
   const [r = 0, g = 0, b = 0] = [red, green, blue].map((part) => Number.parseInt(part, 16) / 255);

@@ -1,25 +1,25 @@
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readList,
+  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
 import type { BreakpointConfig } from "../../../shared/dashboard-grid/breakpoints.ts";
 
-const readPair = readObject({ x: readAmount, y: readAmount });
+const readPair = readObject({ x: readNumber, y: readNumber });
 
 export const readBreakpoints = readList(
   readObject<BreakpointConfig>({
     name: readText,
-    breakpoint: readAmount,
-    enabledForMobile: readFlag,
-    cols: readAmount,
-    rowHeight: readAmount,
+    breakpoint: readNumber,
+    enabledForMobile: readBoolean,
+    cols: readNumber,
+    rowHeight: readNumber,
     margin: readPair,
     containerPadding: readPair,
-    maxWidth: readAmount,
-    minWidthBeforeScrolling: readAmount,
+    maxWidth: readNumber,
+    minWidthBeforeScrolling: readNumber,
   }),
 );
 

@@ -1,20 +1,20 @@
-import { readAmount, readList, readObject, readText } from "../../../shared/core/readers.ts";
+import { readList, readNumber, readObject, readText } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /** Reads the position and size of a widget at each breakpoint, in columns and rows. */
 const readCells = readList(
   readObject({
     breakpointName: readText,
-    position: readObject({ x: readAmount, y: readAmount }),
-    size: readObject({ width: readAmount, height: readAmount }),
+    position: readObject({ x: readNumber, y: readNumber }),
+    size: readObject({ width: readNumber, height: readNumber }),
   }),
 );
 
-export interface Place {
+export interface WidgetPlacement {
   readonly cells: ReturnType<typeof readCells>;
   readonly zIndex: number;
 }
 
-export function placeOf({ properties }: Widget): Place {
+export function readPlacement({ properties }: Widget): WidgetPlacement {
   return { cells: readCells(properties?.layoutConfig), zIndex: Number(properties?.zIndex) || 0 };
 }

@@ -1,10 +1,10 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
-  readFlag,
+  readBoolean,
   readList,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
@@ -19,8 +19,8 @@ export interface Tab {
 
 const readStoredTabs = readList(
   readObject({
-    tabName: readWord,
-    widgets: readList(readObject({ widgetId: Number, title: readWord })),
+    tabName: readTextOrNumber,
+    widgets: readList(readObject({ widgetId: Number, title: readTextOrNumber })),
     properties: toObject,
   }),
 );
@@ -39,7 +39,7 @@ const readSettings = readList(
     name: readText,
     tabStyle: readText,
     tabType: readText,
-    showBorder: readFlag,
+    showBorder: readBoolean,
   }),
 );
 
@@ -69,7 +69,7 @@ export function readTabs(tabWidget: Widget, unplaced: Map<number, Widget>): read
   });
 }
 
-export function ownSettingOf(
+export function breakpointSettingOf(
   { properties }: Widget,
   breakpointName?: string,
 ): BreakpointSetting | undefined {
@@ -79,5 +79,5 @@ export function ownSettingOf(
 /** Returns the setting of a tab widget for a breakpoint or, without one, its first setting. */
 export function tabSettingOf(tabWidget: Widget, breakpointName?: string): BreakpointSetting {
   const [first = {}] = readSettings(tabWidget.properties?.breakpoints) ?? [];
-  return ownSettingOf(tabWidget, breakpointName) ?? first;
+  return breakpointSettingOf(tabWidget, breakpointName) ?? first;
 }

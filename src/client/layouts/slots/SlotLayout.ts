@@ -1,7 +1,7 @@
-import { Events } from "../../../shared/core/Events.ts";
+import { EventEmitter } from "../../../shared/core/EventEmitter.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import type { Layout, LayoutEvents, PlaceState } from "../Layout.ts";
+import type { Layout, LayoutEvents, WidgetLayoutState } from "../Layout.ts";
 import type { LayoutPlan } from "./layoutTypes.ts";
 
 /** A place in a fixed layout. It may contain several widgets, of which one is visible. */
@@ -19,7 +19,7 @@ export class Slot {
   }
 
   /** Shows the widget at another position. Returns false if nothing changes. */
-  turn(position: number): boolean {
+  setPosition(position: number): boolean {
     if (position === this.position || !this.widgets[position]) return false;
     this.position = position;
     return true;
@@ -37,7 +37,7 @@ export function makeSlots(
 
 /** A layout with a fixed number of slots. */
 export class SlotLayout implements Layout {
-  readonly events = new Events<LayoutEvents>();
+  readonly events = new EventEmitter<LayoutEvents>();
   readonly rows: readonly string[];
   readonly slots: readonly Slot[];
   /** The slot that was enlarged to fill the page. */
@@ -72,8 +72,8 @@ export class SlotLayout implements Layout {
     return this.slots.length > 1;
   }
 
-  turn(slot: Slot, position: number): void {
-    if (slot.turn(position)) this.events.fireEvent("changed");
+  setPosition(slot: Slot, position: number): void {
+    if (slot.setPosition(position)) this.events.fireEvent("changed");
   }
 
   fillPage(widget: Widget): void {
@@ -103,7 +103,7 @@ export class SlotLayout implements Layout {
     }
   }
 
-  stateOf(widget: Widget): PlaceState {
+  stateOf(widget: Widget): WidgetLayoutState {
     return {
       isActive: this.slots.some(({ active }) => active === widget),
       isMaximized: this.maximized?.widgets.includes(widget) === true,

@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useLayoutEffect, useState } from "react";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
-import { HeldPlace } from "../HeldPlace.ts";
 import type { LayoutHost } from "../LayoutHost.ts";
+import { ScrollAnchor } from "../ScrollAnchor.ts";
 import { useWidth } from "../useWidth.ts";
-import { areasOf } from "./layoutTypes.ts";
+import { gridAreasOf } from "./layoutTypes.ts";
 import type { SlotLayout } from "./SlotLayout.ts";
 import { SlotView } from "./SlotView.tsx";
 import "./slot-layout.css";
@@ -13,8 +13,8 @@ type Props = { layout: SlotLayout; host: LayoutHost; views: WidgetViews };
 
 export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, views }: Props) {
   const { rows, slots } = layout;
-  const { areas, letters } = areasOf(rows);
-  const [place] = useState(() => new HeldPlace(".slot:not(.cell-filling)"));
+  const { areas, letters } = gridAreasOf(rows);
+  const [place] = useState(() => new ScrollAnchor(".slot:not(.cell-filling)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: slots move when a widget fills the page.
   useLayoutEffect(place.restore, [layout.filling.length]);
   return (
@@ -22,7 +22,7 @@ export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, v
       ref={useWidth(place.restore)}
       className="carousel-layout"
       style={{ "--areas": areas } as CSSProperties}
-      onScroll={place.remember}
+      onScroll={place.onScroll}
     >
       {slots.map((slot, index) => (
         <SlotView

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { WidgetFrame } from "../../widgets/frame/WidgetFrame.tsx";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import type { WidgetViews } from "../../widgets/widgetViews.ts";
 import { Cell } from "../Cell.tsx";
 import { IndicatorBar } from "../IndicatorBar.tsx";
@@ -34,7 +34,7 @@ export const SlotView = observer(function SlotView(props: Props) {
       isFilling={isFilling}
       widget={active}
       number={number}
-      hasHeader={active !== undefined && !typeOf(active).hasNoHeader}
+      hasHeader={active !== undefined && !widgetTypeOf(active).hasNoHeader}
       itemId={`slot${number}`}
       className={classNames("slot widget-with-border", !active && "slot-empty")}
       style={{ "--area": area } as CSSProperties}
@@ -45,7 +45,7 @@ export const SlotView = observer(function SlotView(props: Props) {
             position={slot.position}
             label={host.texts.WIDGETS}
             track={track}
-            onTurn={(position) => layout.turn(slot, position)}
+            onTurn={(position) => layout.setPosition(slot, position)}
           />
         )
       }

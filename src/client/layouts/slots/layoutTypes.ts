@@ -1,9 +1,9 @@
 import {
   type Reader,
   readList,
+  readLooseObject,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 
 /** Where the slots of a fixed layout are on the screen, and where a stored layout lists their widgets. */
@@ -64,16 +64,16 @@ interface LayoutNode {
   readonly widgetIds?: readonly (number | string)[] | null;
 }
 
-const readNode: Reader<LayoutNode> = readWithin<LayoutNode>({
+const readNode: Reader<LayoutNode> = readLooseObject<LayoutNode>({
   orientation: readText,
   // Slots are identified by their position, so unreadable ones must not be left out.
   contains: (given) =>
     Array.isArray(given) ? given.map((node) => readNode(node) ?? null) : undefined,
-  widgetIds: readList(readWord),
+  widgetIds: readList(readTextOrNumber),
 });
 
 /** Keeps unknown fields, because other clients may need them. */
-export const readStoredLayout = readWithin<StoredLayout>({
+export const readStoredLayout = readLooseObject<StoredLayout>({
   layoutType: readText,
   layoutStructure: readNode,
   header: readText,
@@ -98,7 +98,8 @@ export function readLayout({ layoutType, layoutStructure }: StoredLayout): Layou
   const root = layoutStructure ?? {};
   const id = (layoutType ?? "").trim().toLowerCase();
   const type = Object.hasOwn(layoutTypes, id) ? layoutTypes[id] : undefined;
-  if (!type) return { id: "l1", ...ONE_SLOT, slots: [idsBelow(root)], holdsAll: id === FREE_GRID };
+  if (!type)
+    return { id: "l1", ...ONE_SLOT, slots: [listWidgetIds(root)], holdsAll: id === FREE_GRID };
   const slots = type.groups.flatMap((count, group) =>
     Array.from({ length: count }, (_, position) => readSlot(root, group, position)),
   );
@@ -106,7 +107,7 @@ export function readLayout({ layoutType, layoutStructure }: StoredLayout): Layou
 }
 
 /** Returns the rows as a value for `grid-template-areas`, and the names of the slots' areas. */
-export function areasOf(rows: readonly string[]) {
+export function gridAreasOf(rows: readonly string[]) {
   return {
     areas: rows.map((row) => `"${[...row].join(" ")}"`).join(" "),
     letters: [...new Set(rows.join("").split("").sort())],
@@ -134,8 +135,8 @@ function readSlot(root: LayoutNode, group: number, position: number): readonly n
   return toIds(slot?.widgetIds ?? (node.contains ? [] : root.contains?.[position]?.widgetIds));
 }
 
-function idsBelow(node: LayoutNode): readonly number[] {
-  const inner = (node.contains ?? []).flatMap((each) => (each ? idsBelow(each) : []));
+function listWidgetIds(node: LayoutNode): readonly number[] {
+  const inner = (node.contains ?? []).flatMap((each) => (each ? listWidgetIds(each) : []));
   return [...toIds(node.widgetIds), ...inner];
 }
 

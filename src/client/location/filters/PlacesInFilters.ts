@@ -3,7 +3,7 @@ import type { StoredLocation } from "../../connection/User.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { areFiltersReadOnly } from "../../filters/selections.ts";
 import type { Locations } from "../Locations.ts";
-import { areSame } from "../Place.ts";
+import { areSamePlaces } from "../Place.ts";
 
 /**
  * The selected places in the panel with a dashboard's filters. Changes are applied together with the filters.
@@ -25,10 +25,10 @@ export class PlacesInFilters {
   }
 
   get isChanged(): boolean {
-    return !areSame(this.#before, this.places);
+    return !areSamePlaces(this.#before, this.places);
   }
 
-  change(places: readonly StoredLocation[]): void {
+  setPlaces(places: readonly StoredLocation[]): void {
     this.places = places;
   }
 
@@ -38,11 +38,11 @@ export class PlacesInFilters {
 
   /** Opens the panel in which the user selects places. */
   open(): void {
-    this.#locations.choose(this.places, this.change);
+    this.#locations.selectPlaces(this.places, this.setPlaces);
   }
 
   /** Applies the places with the request that applies the filters. */
   apply(request: () => Promise<boolean>): Promise<boolean> {
-    return this.isChanged ? this.#locations.tryOut(this.places, request) : request();
+    return this.isChanged ? this.#locations.saveIfAccepted(this.places, request) : request();
   }
 }

@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { ChoiceFolder, ChoicesTitle, Chosen } from "../../../shared/ui/choices/Choices.tsx";
+import { ChoiceFolder, ChoicesTitle, ChosenRow } from "../../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { nameOf } from "../Place.ts";
+import { placeNameOf } from "../Place.ts";
 import type { PlacesInFilters } from "./PlacesInFilters.ts";
 import "./places-in-filters.css";
 
@@ -29,14 +29,14 @@ export const PlacesInFiltersView = observer(function PlacesInFiltersView(props: 
       )}
       <div className="filter-locations">
         {places.map((place) => (
-          <Chosen
+          <ChosenRow
             key={place.hostCode}
-            text={nameOf(place)}
+            text={placeNameOf(place)}
             end={
               !isReadOnly && (
                 <IconButton
                   src="trashcang.svg"
-                  label={`${texts.IDS_BTN_REMOVE_R}: ${nameOf(place)}`}
+                  label={`${texts.IDS_BTN_REMOVE_R}: ${placeNameOf(place)}`}
                   onPress={() => remove(place)}
                 />
               )

@@ -16,9 +16,9 @@ const LocationMap = observer(function LocationMap({ locationPanel, map, here }: 
   const { list } = locationPanel;
   const texts = useTexts();
   const [drawn, setDrawn] = useState<PinMap>();
-  const { chosen, passing } = list;
+  const { chosen, matchingPlaces } = list;
   const { focused } = map;
-  const pins = useMemo(() => passing.flatMap(toPin), [passing]);
+  const pins = useMemo(() => matchingPlaces.flatMap(toPin), [matchingPlaces]);
   const isSettled = locationPanel.phase !== "waiting";
   useEffect(() => {
     if (isSettled) drawn?.show({ pins, chosen, focused, here });
@@ -26,14 +26,14 @@ const LocationMap = observer(function LocationMap({ locationPanel, map, here }: 
 
   const draw = (element: HTMLElement) => {
     const pinMap = new PinMap(element, texts, map, here, {
-      onTap: (hostCode) => map.tap(hostCode),
-      onHold: locationPanel.holdPin,
+      onTap: (hostCode) => map.toggleFocus(hostCode),
+      onHold: locationPanel.onPinHold,
     });
     pinMap.addButton({
       icon: centerIcon,
       label: texts.IDS_LOCATION,
       className: "map-control-locate",
-      onPress: () => void locationPanel.findMe(),
+      onPress: () => void locationPanel.goToUserPosition(),
     });
     setDrawn(pinMap);
     return pinMap;

@@ -1,15 +1,15 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense } from "react";
-import { inTime } from "../../../shared/core/inTime.ts";
+import { withTimeout } from "../../../shared/core/withTimeout.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { FailureBoundary } from "../../widgets/frame/FailureBoundary.tsx";
+import { ErrorBoundary } from "../../widgets/frame/ErrorBoundary.tsx";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
 import type { PlaceMap } from "../panel/PlaceMap.ts";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
 import "./map-area.css";
 
-const LocationMap = lazy(() => inTime(import("./LocationMap.tsx")));
+const LocationMap = lazy(() => withTimeout(import("./LocationMap.tsx")));
 
 type Props = { locationPanel: LocationPanel; map: PlaceMap };
 
@@ -22,15 +22,15 @@ export const MapArea = observer(function MapArea({ locationPanel, map }: Props) 
     <div className="location-map">
       <div className="location-map-view">
         {position && (
-          <FailureBoundary
+          <ErrorBoundary
             data={[map]}
             text={texts.RELOAD_NEEDED}
-            onFailure={() => map.settle(undefined)}
+            onFailure={() => map.setDrawnMap(undefined)}
           >
             <Suspense>
               <LocationMap locationPanel={locationPanel} map={map} here={position} />
             </Suspense>
-          </FailureBoundary>
+          </ErrorBoundary>
         )}
         <div className="recalculate-locations">
           {phase === "waiting" && <p role="status">{texts.RETRIEVING_NEARBY_RESULT}</p>}

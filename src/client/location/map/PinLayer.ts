@@ -1,7 +1,7 @@
 import L from "leaflet";
 import type { Position } from "../../device/Device.ts";
-import { Stamps } from "./Stamps.ts";
-import { HIDDEN_PX, levelOf, type Sign, signsByTile, TILE_PX } from "./signs.ts";
+import { MarkerImages } from "./MarkerImages.ts";
+import { HIDDEN_PX, layerOf, type Marker, markersByTile, TILE_PX } from "./signs.ts";
 
 export interface Pin {
   readonly hostCode: string;
@@ -20,11 +20,11 @@ export interface ShownPins {
 
 const PIN_HEIGHT_PX = 24;
 /** A tap this close to a pin counts as a tap on it. */
-const REACH_PX = 24;
+const TAP_RADIUS_PX = 24;
 /** The highest resolution. Sharper images would only take longer to draw. */
-const FINEST = 2;
+const MAX_PIXEL_RATIO = 2;
 /** How many markers are drawn without a pause. */
-const AT_ONCE = 100;
+const MARKERS_PER_TASK = 100;
 
 interface Tile {
   readonly canvas: HTMLCanvasElement;
@@ -40,12 +40,12 @@ interface Tile {
  */
 export class PinLayer {
   readonly #map: L.Map;
-  readonly #scale = Math.min(devicePixelRatio, FINEST);
-  readonly #stamps = new Stamps(this.#scale);
+  readonly #scale = Math.min(devicePixelRatio, MAX_PIXEL_RATIO);
+  readonly #markerImages = new MarkerImages(this.#scale);
   readonly #tiles = new Map<HTMLElement, Tile>();
-  readonly #waiting = new Set<Tile>();
+  readonly #pendingTiles = new Set<Tile>();
   /** The markers on each tile, by zoom level. */
-  readonly #signs = new Map<number, ReadonlyMap<string, readonly Sign[]>>();
+  readonly #markers = new Map<number, ReadonlyMap<string, readonly Marker[]>>();
   #isPainting = false;
   #shown: ShownPins | undefined;
 
@@ -57,7 +57,7 @@ export class PinLayer {
     Object.assign(layer, { createTile: this.#createTile });
     layer.on("tileunload", ({ tile }: { tile: HTMLElement }) => {
       const unloaded = this.#tiles.get(tile);
-      if (unloaded) this.#waiting.delete(unloaded);
+      if (unloaded) this.#pendingTiles.delete(unloaded);
       this.#tiles.delete(tile);
     });
     layer.addTo(map);
@@ -65,9 +65,9 @@ export class PinLayer {
 
   show(shown: ShownPins): void {
     this.#shown = shown;
-    this.#signs.clear();
-    for (const tile of this.#tiles.values()) this.#waiting.add(tile);
-    this.#begin();
+    this.#markers.clear();
+    for (const tile of this.#tiles.values()) this.#pendingTiles.add(tile);
+    this.#startPainting();
   }
 
   /**
@@ -82,11 +82,11 @@ export class PinLayer {
         const place = this.#map.latLngToContainerPoint(toLatLng(pin.position));
         return { pin, place, distance: place.distanceTo(aimed) };
       })
-      .filter(({ distance }) => distance <= REACH_PX)
+      .filter(({ distance }) => distance <= TAP_RADIUS_PX)
       .toSorted((one, other) => one.distance - other.distance);
     const [uppermost] = near
       .filter(({ place }) => near[0] && place.distanceTo(near[0].place) <= HIDDEN_PX)
-      .toSorted((one, other) => levelOf(other.pin, shown) - levelOf(one.pin, shown));
+      .toSorted((one, other) => layerOf(other.pin, shown) - layerOf(one.pin, shown));
     return uppermost?.pin;
   }
 
@@ -94,21 +94,21 @@ export class PinLayer {
     const canvas = document.createElement("canvas");
     const tile = { canvas, coords, onDone, painted: "" };
     this.#tiles.set(canvas, tile);
-    this.#waiting.add(tile);
-    this.#begin();
+    this.#pendingTiles.add(tile);
+    this.#startPainting();
     return canvas;
   };
 
-  #begin(): void {
+  #startPainting(): void {
     if (this.#isPainting) return;
     this.#isPainting = true;
-    void this.#paintWaiting();
+    void this.#paintPendingTiles();
   }
 
-  async #paintWaiting(): Promise<void> {
+  async #paintPendingTiles(): Promise<void> {
     await nextTask();
-    for (const tile of this.#waiting) {
-      this.#waiting.delete(tile);
+    for (const tile of this.#pendingTiles) {
+      this.#pendingTiles.delete(tile);
       const hasChanged = await this.#paint(tile);
       tile.onDone(undefined, tile.canvas);
       // Show only one new tile per frame, so that the map always reacts to touches.
@@ -120,7 +120,7 @@ export class PinLayer {
   /** Returns false if the tile hasn't changed. */
   async #paint(tile: Tile): Promise<boolean> {
     const { canvas, coords } = tile;
-    const signs = this.#signsAt(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
+    const signs = this.#markersAt(coords.z).get(`${coords.x} ${coords.y}`) ?? [];
     const wanted = signs.map(({ kind, x, y }) => `${kind} ${x} ${y}`).join();
     if (tile.painted === wanted) return false;
     tile.painted = wanted;
@@ -128,8 +128,8 @@ export class PinLayer {
     const sheet = new OffscreenCanvas(side, side);
     const context = sheet.getContext("2d");
     for (const [index, { kind, x, y }] of signs.entries()) {
-      if (index % AT_ONCE === AT_ONCE - 1) await nextTask();
-      const stamp = this.#stamps.get(kind);
+      if (index % MARKERS_PER_TASK === MARKERS_PER_TASK - 1) await nextTask();
+      const stamp = this.#markerImages.get(kind);
       const [left, top] = [x * this.#scale - stamp.x, y * this.#scale - stamp.y];
       // At whole pixels, the browser needs no time to smooth the image.
       context?.drawImage(stamp.picture, Math.round(left), Math.round(top));
@@ -141,11 +141,11 @@ export class PinLayer {
     return true;
   }
 
-  #signsAt(zoom: number): ReadonlyMap<string, readonly Sign[]> {
+  #markersAt(zoom: number): ReadonlyMap<string, readonly Marker[]> {
     if (!this.#shown) return new Map();
     const project = (position: Position) => this.#map.project(toLatLng(position), zoom);
-    const signs = this.#signs.get(zoom) ?? signsByTile(this.#shown, project);
-    this.#signs.set(zoom, signs);
+    const signs = this.#markers.get(zoom) ?? markersByTile(this.#shown, project);
+    this.#markers.set(zoom, signs);
     return signs;
   }
 }

@@ -8,9 +8,9 @@ import type { Area, DrawnMap, PlaceMap } from "../panel/PlaceMap.ts";
 import { PinLayer, type ShownPins, toLatLng } from "./PinLayer.ts";
 
 /** If the map has moved by less than this, it still shows the same area. */
-const STILL_PX = 8;
-const BEGINNING_ZOOM = 12;
-const FOOT_PX = 140;
+const MIN_MOVE_PX = 8;
+const INITIAL_ZOOM = 12;
+const DETAILS_HEIGHT_PX = 140;
 /** The room that a pin needs around its position. */
 const PIN_PX = 32;
 
@@ -27,7 +27,7 @@ export class PinMap implements DrawnMap {
   readonly #gestures: Gestures;
   readonly #press = new LongPress();
   /** The map is moving, but not because of the user. */
-  #isSettling = false;
+  #isMovedByScript = false;
 
   constructor(
     element: HTMLElement,
@@ -36,7 +36,7 @@ export class PinMap implements DrawnMap {
     here: Position,
     gestures: Gestures,
   ) {
-    const { center = here, zoom = BEGINNING_ZOOM } = state.view ?? {};
+    const { center = here, zoom = INITIAL_ZOOM } = state.view ?? {};
     this.#state = state;
     this.#gestures = gestures;
     this.#map = new ServerMap(element, texts, { center: toLatLng(center), zoom, minZoom: 1 });
@@ -52,13 +52,13 @@ export class PinMap implements DrawnMap {
     element.addEventListener("pointerdown", (event) => this.#press.start(event, holdAt(event)));
     element.addEventListener("pointermove", this.#press.move);
     element.addEventListener("pointerup", this.#press.end);
-    element.addEventListener("pointercancel", this.#press.drop);
+    element.addEventListener("pointercancel", this.#press.reset);
     element.addEventListener("contextmenu", (event) => {
-      this.#press.askMenu(event, holdAt(event));
+      this.#press.handleContextMenu(event, holdAt(event));
       // The browser's menu for images would be useless here.
       event.preventDefault();
     });
-    state.settle(this);
+    state.setDrawnMap(this);
   }
 
   get area(): Area {
@@ -76,12 +76,12 @@ export class PinMap implements DrawnMap {
   show(shown: ShownPins): void {
     const { here, pins } = shown;
     this.#pins.show(shown);
-    if (!this.#state.isToFit) return;
-    this.#state.isToFit = false;
+    if (!this.#state.mustFitPlaces) return;
+    this.#state.mustFitPlaces = false;
     const places = [here, ...pins.map(({ position }) => position)].map(toLatLng);
-    this.#isSettling = true;
-    this.#map.fit(L.latLngBounds(places), { maxZoom: BEGINNING_ZOOM, marginPx: PIN_PX });
-    this.#isSettling = false;
+    this.#isMovedByScript = true;
+    this.#map.fit(L.latLngBounds(places), { maxZoom: INITIAL_ZOOM, marginPx: PIN_PX });
+    this.#isMovedByScript = false;
   }
 
   moveTo(position: Position): Promise<void> {
@@ -105,15 +105,15 @@ export class PinMap implements DrawnMap {
     // If only its size has changed, the map shows the same area, except for about a pixel.
     const project = (position: Position) => engine.project(toLatLng(position), zoom);
     const distance = view ? project(view.center).distanceTo(project(center)) : 0;
-    const isSame = view?.zoom === zoom && distance < STILL_PX;
+    const isSame = view?.zoom === zoom && distance < MIN_MOVE_PX;
     this.#state.view = { center, zoom };
-    if (view && !isSame && !this.#isSettling) this.#state.onMoved();
+    if (view && !isSame && !this.#isMovedByScript) this.#state.onMoved();
   };
 
   #tap(point: L.Point): void {
     const pin = this.#pins.find(point);
     this.#gestures.onTap(pin?.hostCode);
-    this.#uncover(point);
+    this.#keepPinVisible(point);
   }
 
   /** Returns false if there is no pin at this point. */
@@ -121,19 +121,19 @@ export class PinMap implements DrawnMap {
     const pin = this.#pins.find(point);
     if (!pin) return false;
     this.#gestures.onHold(pin.hostCode);
-    this.#uncover(point);
+    this.#keepPinVisible(point);
     return true;
   }
 
   /** Details about the tapped place cover the bottom of the map. If its pin is there, moves the map up. */
-  #uncover(point: L.Point): void {
+  #keepPinVisible(point: L.Point): void {
     const { engine } = this.#map;
     const { y: height } = engine.getSize();
-    const covered = point.y - (height - Math.min(FOOT_PX * readTextScale(), height / 2));
+    const covered = point.y - (height - Math.min(DETAILS_HEIGHT_PX * readTextScale(), height / 2));
     if (this.#state.focused === undefined || covered <= 0) return;
-    this.#isSettling = true;
+    this.#isMovedByScript = true;
     engine.once("moveend", () => {
-      this.#isSettling = false;
+      this.#isMovedByScript = false;
     });
     engine.panBy([0, covered]);
   }

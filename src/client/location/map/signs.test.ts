@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { signsByTile } from "./signs.ts";
+import { markersByTile } from "./signs.ts";
 
 test("a sign stands on every tile that it touches, below those that matter more", () => {
   const at = (longitude: number, latitude: number) => ({ longitude, latitude });
@@ -11,7 +11,7 @@ test("a sign stands on every tile that it touches, below those that matter more"
     { hostCode: "rim", position: at(250, 100) },
   ];
   const shown = { pins, chosen: new Set(["chosen"]), focused: "focused", here: at(100, 600) };
-  const tiles = signsByTile(shown, ({ longitude, latitude }) => ({ x: longitude, y: latitude }));
+  const tiles = markersByTile(shown, ({ longitude, latitude }) => ({ x: longitude, y: latitude }));
   expect(tiles.get("0 0")?.map(({ kind, x }) => [kind, x])).toEqual([
     ["pin", 100],
     ["pin", 250],

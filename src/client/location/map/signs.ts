@@ -9,11 +9,11 @@ export const HIDDEN_PX = 3;
 
 /** The kinds of markers, from the lowest layer to the uppermost. */
 const KINDS = ["pin", "chosen", "focused", "focused chosen", "here"] as const;
-export type SignKind = (typeof KINDS)[number];
+export type MarkerKind = (typeof KINDS)[number];
 
 /** A marker on the map. On a tile, its position is relative to the upper left corner. */
-export interface Sign extends Point {
-  readonly kind: SignKind;
+export interface Marker extends Point {
+  readonly kind: MarkerKind;
 }
 
 interface Point {
@@ -21,30 +21,32 @@ interface Point {
   readonly y: number;
 }
 
-function kindOf({ hostCode }: Pin, { chosen, focused }: ShownPins): SignKind {
+function markerKindOf({ hostCode }: Pin, { chosen, focused }: ShownPins): MarkerKind {
   if (hostCode === focused) return chosen.has(hostCode) ? "focused chosen" : "focused";
   return chosen.has(hostCode) ? "chosen" : "pin";
 }
 
 /** Returns the layer of a pin. Those in higher layers cover the others. */
-export function levelOf(pin: Pin, shown: ShownPins): number {
-  return KINDS.indexOf(kindOf(pin, shown));
+export function layerOf(pin: Pin, shown: ShownPins): number {
+  return KINDS.indexOf(markerKindOf(pin, shown));
 }
 
 /**
  * Returns the markers on each tile, in the order in which they are drawn. The keys are the column and row of
  * the tile, such as "3 5".
  */
-export function signsByTile(
+export function markersByTile(
   shown: ShownPins,
   project: (position: Position) => Point,
-): ReadonlyMap<string, readonly Sign[]> {
+): ReadonlyMap<string, readonly Marker[]> {
   const { pins, here } = shown;
-  const signs = pins.map((pin): Sign => ({ kind: kindOf(pin, shown), ...project(pin.position) }));
+  const signs = pins.map(
+    (pin): Marker => ({ kind: markerKindOf(pin, shown), ...project(pin.position) }),
+  );
   signs.push({ kind: "here", ...project(here) });
   signs.sort((one, other) => KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind));
-  const tiles = new Map<string, Sign[]>();
-  for (const { kind, ...point } of withoutHidden(signs)) {
+  const tiles = new Map<string, Marker[]>();
+  for (const { kind, ...point } of withoutOverlapping(signs)) {
     for (const { name, x, y } of tilesAt(point)) {
       const known = tiles.get(name);
       if (known) known.push({ kind, x, y });
@@ -54,8 +56,8 @@ export function signsByTile(
   return tiles;
 }
 
-function withoutHidden(signs: readonly Sign[]): readonly Sign[] {
-  const spots = new Map<string, Sign>();
+function withoutOverlapping(signs: readonly Marker[]): readonly Marker[] {
+  const spots = new Map<string, Marker>();
   for (const sign of signs) {
     const [column, row] = [sign.x, sign.y].map((at) => Math.round(at / HIDDEN_PX));
     const spot = `${sign.kind} ${column} ${row}`;
@@ -66,8 +68,8 @@ function withoutHidden(signs: readonly Sign[]): readonly Sign[] {
 
 /** Returns the tiles on which a marker is visible, with its position on each. */
 function tilesAt({ x, y }: Point): (Point & { readonly name: string })[] {
-  return touched(x).flatMap((column) =>
-    touched(y).map((row) => ({
+  return tileIndexesAt(x).flatMap((column) =>
+    tileIndexesAt(y).map((row) => ({
       name: `${column} ${row}`,
       x: x - column * TILE_PX,
       y: y - row * TILE_PX,
@@ -75,7 +77,7 @@ function tilesAt({ x, y }: Point): (Point & { readonly name: string })[] {
   );
 }
 
-function touched(distance: number): readonly number[] {
+function tileIndexesAt(distance: number): readonly number[] {
   const first = Math.floor((distance - OVERLAP_PX) / TILE_PX);
   const last = Math.floor((distance + OVERLAP_PX) / TILE_PX);
   return first === last ? [first] : [first, last];

@@ -4,7 +4,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import type { AskServer } from "../../filters/askForMembers.ts";
 import { FilterChoice } from "../../filters/FilterChoice.ts";
-import { writeListed } from "../../filters/selections.ts";
+import { writePartialSelections } from "../../filters/selections.ts";
 import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The page of the panel that shows the members of one filter. */
@@ -28,8 +28,8 @@ export class LocationFilterPage implements PanelPage {
     return false;
   };
 
-  drop(): void {
-    this.choice.drop();
+  discardChanges(): void {
+    this.choice.discardChanges();
   }
 }
 
@@ -61,49 +61,51 @@ export class LocationFilters {
    * the selection in a filter was dropped because the server no longer offers it. Otherwise, the user could
    * neither see nor change that selection.
    */
-  take(items: readonly JsonObject[] = []): boolean {
+  setFilters(items: readonly JsonObject[] = []): boolean {
     const { entrance, user } = this.#app;
     const { locationFilters = {} } = user;
     const filters = items
       .map((item) => new Filter(item))
-      .filter(({ isOfMembers, isOld }) => isOfMembers && isOld);
+      .filter(({ isMemberFilter, hasOldFormat }) => isMemberFilter && hasOldFormat);
     this.choices = filters.map((filter) =>
-      this.#offer(filter.choosing(locationFilters[filter.keyText] ?? chosenIn(filter))),
+      this.#createChoice(
+        filter.withMembers(locationFilters[filter.keyText] ?? selectedMembersOf(filter)),
+      ),
     );
     const offered = new Set(filters.map(({ keyText }) => keyText));
     const chosen = Object.entries(locationFilters);
     const left = chosen.filter(([key]) => offered.has(key));
     if (left.length === chosen.length) return false;
-    void entrance.store.keep({ locationFilters: Object.fromEntries(left) });
+    void entrance.userStore.update({ locationFilters: Object.fromEntries(left) });
     return true;
   }
 
   /** Stores the members that were selected on the page of a filter. */
-  keep(choice: FilterChoice): void {
+  saveSelection(choice: FilterChoice): void {
     if (!choice.isChanged) return;
     const [changed] = choice.applyTo(choice.filter);
     if (!changed) return;
     const { entrance, user } = this.#app;
-    void entrance.store.keep({
-      locationFilters: { ...user.locationFilters, [changed.keyText]: changed.chosen },
+    void entrance.userStore.update({
+      locationFilters: { ...user.locationFilters, [changed.keyText]: changed.chosenMembers },
     });
     // A search may have replaced all filters while the page was open.
     this.choices = this.choices.map((each) =>
-      each.filter.isSameAs(changed) ? this.#offer(changed) : each,
+      each.filter.isSameAs(changed) ? this.#createChoice(changed) : each,
     );
     this.isOutdated = true;
   }
 
-  #offer(filter: Filter): FilterChoice {
+  #createChoice(filter: Filter): FilterChoice {
     const { features, texts } = this.#app;
-    const ask = this.#askAbout(filter);
-    const findPlace = () => ({ own: undefined, explored: undefined, filters: [] });
+    const ask = this.#createRequestSender(filter);
+    const findOwner = () => ({ widgetId: undefined, exploredWidgetId: undefined, filters: [] });
     const choice = new FilterChoice(filter, {
       texts,
       features,
       isReadOnly: false,
       ask,
-      findPlace,
+      findOwner,
     });
     choice.picker.header.allowSearch = true;
     // Filters for places can only include members, not exclude them.
@@ -115,11 +117,11 @@ export class LocationFilters {
    * These filters belong to no dashboard. Requests identify them by their key and dimension, and contain only
    * the selected members.
    */
-  #askAbout({ keyText }: Filter): AskServer {
+  #createRequestSender({ keyText }: Filter): AskServer {
     return (fields, signal) => {
       const filters = this.choices.map(({ filter }) => filter);
-      const selections = writeListed(filters, this.#app.features);
-      return this.#app.dashboards.ask(
+      const selections = writePartialSelections(filters, this.#app.features);
+      return this.#app.dashboards.requestData(
         {
           resource: "dashboard",
           ...fields,
@@ -135,7 +137,7 @@ export class LocationFilters {
 }
 
 /** Servers either list the selected members separately, or mark them among all members. */
-function chosenIn({ options = [], selectedOptions }: Filter): readonly FilterMember[] {
+function selectedMembersOf({ options = [], selectedOptions }: Filter): readonly FilterMember[] {
   if (selectedOptions) return selectedOptions;
   return options.flatMap((option) => {
     const { name = "", selected = false, value = null } = typeof option === "object" ? option : {};

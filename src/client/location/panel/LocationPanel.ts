@@ -1,4 +1,4 @@
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { SearchHeader, type SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
@@ -25,7 +25,7 @@ type Phase = "off" | "waiting" | "found" | "failed";
 export class LocationPanel implements PanelPage {
   readonly #app: App;
   readonly #onApply: (places: readonly StoredLocation[]) => void;
-  readonly #questions = new Latest();
+  readonly #requests = new LatestRequest();
   /**
    * The map has shown all places within the current distance once. From then on, it stays where the user
    * moves it.
@@ -102,7 +102,7 @@ export class LocationPanel implements PanelPage {
   }
 
   /** Finds the user's position, and searches for places around it. */
-  async begin(): Promise<void> {
+  async locateAndSearch(): Promise<void> {
     const { device, locations, texts } = this.#app;
     if (!locations.isOn) return;
     this.phase = "waiting";
@@ -110,25 +110,25 @@ export class LocationPanel implements PanelPage {
     if (!this.panel.isOpen) return;
     if (!position) return this.#fail(texts.LOCATION_TRACKING_ERROR_MESSAGE);
     this.position = position;
-    this.distance = this.#chooseDistance();
+    this.distance = this.#findInitialDistance();
     this.#allowSearch();
     await this.#search();
   }
 
   /** Repeats what has failed: finding the user's position, or searching for places. */
   retry(): Promise<void> {
-    return this.position ? this.#search() : this.begin();
+    return this.position ? this.#search() : this.locateAndSearch();
   }
 
   turnOn(): void {
-    void this.#app.locations.turn(true);
-    void this.begin();
+    void this.#app.locations.setServiceOn(true);
+    void this.locateAndSearch();
   }
 
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
     this.#allowSearch();
-    this.#nameHeader();
+    this.#updateHeader();
     if (tab === "locations" && this.filters.isOutdated) await this.#search();
   }
 
@@ -139,8 +139,8 @@ export class LocationPanel implements PanelPage {
 
   /** Stores the selected members of a filter, and returns to the list of filters. */
   closeFilter(choice: FilterChoice): void {
-    this.filters.keep(choice);
-    this.panel.back();
+    this.filters.saveSelection(choice);
+    this.panel.showPreviousPage();
   }
 
   async chooseDistance(value: number): Promise<void> {
@@ -159,7 +159,7 @@ export class LocationPanel implements PanelPage {
   }
 
   /** Moves the map to the user's current position, and searches there. */
-  async findMe(): Promise<void> {
+  async goToUserPosition(): Promise<void> {
     const position = await this.#app.device.position?.locate();
     if (!position || !this.panel.isOpen) return;
     this.position = position;
@@ -172,34 +172,34 @@ export class LocationPanel implements PanelPage {
   }
 
   /** Called after a long press on a pin. Selects or deselects its place, and shows the place. */
-  holdPin(hostCode: string): void {
+  onPinHold(hostCode: string): void {
     const place = this.list.find(hostCode);
     if (place) this.list.toggle(place);
     if (this.map) this.map.focused = hostCode;
   }
 
   apply(): boolean {
-    const { keepDistance } = this.#app.locations;
-    if (this.distance) keepDistance(this.distance);
+    const { saveDistance } = this.#app.locations;
+    if (this.distance) saveDistance(this.distance);
     this.#onApply(this.list.selection);
     return true;
   }
 
   /** Opens a place in the device's own app for maps. */
-  openPlace({ latitude, longitude, name }: Place): void {
+  openInMapsApp({ latitude, longitude, name }: Place): void {
     if (latitude === undefined || longitude === undefined) return;
-    this.#app.device.openPlace?.({ latitude, longitude }, name ?? "");
+    this.#app.device.openInMapsApp?.({ latitude, longitude }, name ?? "");
   }
 
-  get canOpenPlaces(): boolean {
-    return this.#app.device.openPlace !== undefined;
+  get canOpenMapsApp(): boolean {
+    return this.#app.device.openInMapsApp !== undefined;
   }
 
   /**
    * Returns the distance of the last search, or the stored one, if the server still offers it. Otherwise,
    * returns the first one.
    */
-  #chooseDistance(): LocationDistance | undefined {
+  #findInitialDistance(): LocationDistance | undefined {
     const { distances, distanceUnit, searchedDistance } = this.#app.locations;
     const known = [searchedDistance, this.#app.user.locationDistance];
     const last = known.find((each) => each && each.unit === distanceUnit);
@@ -209,18 +209,18 @@ export class LocationPanel implements PanelPage {
   /** Also requests the filters until they are known, because the first search may have failed. */
   async #search({ includeFilters = this.filters.choices.length === 0 } = {}): Promise<void> {
     const { connection, locations } = this.#app;
-    const signal = this.#questions.next();
+    const signal = this.#requests.next();
     const { position } = this;
     if (!position) return;
     this.phase = "waiting";
-    this.map?.begin();
+    this.map?.resetForSearch();
     const area = this.distance?.value === 0 ? (await this.map?.drawn)?.area : undefined;
     if (signal.aborted || !this.panel.isOpen) return;
     // Without a map, there is no area to search. Use the first distance instead.
     if (!area && this.distance?.value === 0) [this.distance] = this.distances;
     const reach = this.distance?.value ?? 0;
     locations.searchedDistance = this.distance;
-    const options = { ...position, distance: reach, ...writeArea(area), ...this.#textOptions };
+    const options = { ...position, distance: reach, ...areaFields(area), ...this.#textOptions };
     this.filters.isOutdated = false;
     const answer = await connection.requestData(
       {
@@ -237,26 +237,26 @@ export class LocationPanel implements PanelPage {
     const found = readFoundPlaces(answer.data) ?? {};
     if (!answer.ok || found.errorMessage) return this.#fail(found.errorMessage || UNEXPECTED);
     // If filters were requested but are missing in the answer, the server has none.
-    const isGone = includeFilters && this.filters.take(found.filters);
+    const isGone = includeFilters && this.filters.setFilters(found.filters);
     if (isGone) return this.#search();
-    this.#take(found, reach);
+    this.#showResults(found, reach);
   }
 
-  #take(found: NonNullable<ReturnType<typeof readFoundPlaces>>, reach: number): void {
+  #showResults(found: NonNullable<ReturnType<typeof readFoundPlaces>>, reach: number): void {
     const { entrance, user } = this.#app;
     const { keyName, members = [], ...figures } = found;
-    this.list.fill(members, figures, reach);
-    if (this.map) this.map.isToFit = !this.#hasFittedMap;
+    this.list.setResults(members, figures, reach);
+    if (this.map) this.map.mustFitPlaces = !this.#hasFittedMap;
     this.#hasFittedMap = true;
     this.phase = "found";
     if (keyName === undefined || keyName === user.location?.geoKeyName) return;
-    void entrance.store.keep({ location: { ...user.location, geoKeyName: keyName } });
+    void entrance.userStore.update({ location: { ...user.location, geoKeyName: keyName } });
   }
 
   #fail(message: string): void {
     this.failure = message;
     this.phase = "failed";
-    this.list.keepChosen();
+    this.list.showOnlySelected();
     if (this.tab === "filters") void this.showTab("locations");
   }
 
@@ -265,7 +265,7 @@ export class LocationPanel implements PanelPage {
   }
 
   /** The title contains the search text only above the list of places. */
-  #nameHeader(): void {
+  #updateHeader(): void {
     const { texts } = this.#app;
     const search = this.tab === "locations" ? this.list.search : undefined;
     this.header.phase = search ? "results" : "idle";
@@ -287,16 +287,16 @@ export class LocationPanel implements PanelPage {
 
   #searchText(text: string): boolean {
     if (text === "") return false;
-    this.#setText({ text, settings: this.header.searchSettings });
+    this.#setTextSearch({ text, settings: this.header.searchSettings });
     return true;
   }
 
   #clearText(): void {
     this.header.title = this.#app.texts.IDS_LOCATION;
-    if (this.list.search) this.#setText(undefined);
+    if (this.list.search) this.#setTextSearch(undefined);
   }
 
-  #setText(search: { text: string; settings: SearchSettings } | undefined): void {
+  #setTextSearch(search: { text: string; settings: SearchSettings } | undefined): void {
     this.list.search = search;
     // After a failure, the list contains nothing to search, so ask the server again.
     const isForServer = this.#app.features.hasFeature("locationServerSearch");
@@ -304,7 +304,7 @@ export class LocationPanel implements PanelPage {
   }
 }
 
-function writeArea(area: Area | undefined): object {
+function areaFields(area: Area | undefined): object {
   const write = ({ latitude, longitude }: Position) => ({ degLat: latitude, degLon: longitude });
   return area ? { boundingBox: [write(area.southWest), write(area.northEast)] } : {};
 }

@@ -14,7 +14,7 @@ test("places show how and when they sell, and where they are, also from where th
   await page.viewport(1024, 768);
   const { app, device, server } = await startClient();
   device.locate = async () => ANTWERP;
-  device.openPlace = vi.fn();
+  device.openInMapsApp = vi.fn();
   app.user.enableLocationService = true;
   app.locations.open();
   app.home.help.closeTopic();
@@ -29,7 +29,7 @@ test("places show how and when they sell, and where they are, also from where th
   await expect.element(page.getByText("1 Jan 2026 - 20 Dec 2026")).toBeVisible();
   await hand.press("Escape");
   await hand.tap(page.getByRole("button", { name: /^Map: Antwerp/ }));
-  expect(device.openPlace).toHaveBeenCalledExactlyOnceWith(ANTWERP, "Antwerp");
+  expect(device.openInMapsApp).toHaveBeenCalledExactlyOnceWith(ANTWERP, "Antwerp");
 
   device.locate = async () => PORTO;
   await hand.tap(page.getByTitle("Location", { exact: true }));

@@ -7,7 +7,7 @@ import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import { SearchHeaderView } from "../../../shared/ui/headers/SearchHeaderView.tsx";
 import {
-  ChangesBar,
+  ApplyCancelBar,
   PanelBar,
   PanelContent,
   PanelFoot,
@@ -84,7 +84,7 @@ const Start = observer(function Start({ locationPanel, isDual }: Props & { isDua
         </PanelFoot>
       )}
       {locationPanel.canApply ? (
-        <ChangesBar applyId="applySelectionsBtn" />
+        <ApplyCancelBar applyId="applySelectionsBtn" />
       ) : (
         <PanelBar>
           <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>

@@ -1,9 +1,13 @@
-import { asMeant, compareNames, fold } from "../../../shared/core/fold.ts";
+import {
+  compareNames,
+  normalizeForSearch,
+  normalizeInput,
+} from "../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
 import type { SearchSettings } from "../../../shared/ui/headers/SearchHeader.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import { areSame, nameOf, type Place, type PlaceFigures } from "../Place.ts";
+import { areSamePlaces, type Place, type PlaceFigures, placeNameOf } from "../Place.ts";
 
 interface Sorting {
   /** The name of the field, or undefined for the distance. */
@@ -29,14 +33,14 @@ export class PlaceList {
    * The places that were selected before the last search. They are listed first, and stay there when the user
    * deselects them.
    */
-  #first: ReadonlySet<string> = new Set();
+  #selectedBefore: ReadonlySet<string> = new Set();
   /** Places further away are left out. 0 means no limit. */
-  #reach = 0;
+  #maxDistance = 0;
   /**
    * The list contains only selected places, because the search has failed. The search text doesn't apply to
    * them.
    */
-  #isOfChosen = false;
+  #showsOnlySelected = false;
   sorting: Sorting;
   search: TextSearch | undefined = undefined;
 
@@ -46,22 +50,22 @@ export class PlaceList {
   ) {
     this.#before = before;
     this.sorting = sorting;
-    const places = before.map(omitFindings);
+    const places = before.map(withoutSearchData);
     this.chosen = new Map(places.map((place) => [place.hostCode, place]));
     observeFields(this);
   }
 
   get isChanged(): boolean {
-    return !areSame(this.#before, [...this.chosen.values()]);
+    return !areSamePlaces(this.#before, [...this.chosen.values()]);
   }
 
   /** Shows the places of a new search. Selected places stay in the list. */
-  fill(found: readonly Place[], figures: PlaceFigures = {}, reach = 0): void {
+  setResults(found: readonly Place[], figures: PlaceFigures = {}, reach = 0): void {
     const codes = new Set(found.map(({ hostCode }) => hostCode));
     const missing = [...this.chosen.values()].filter(({ hostCode }) => !codes.has(hostCode));
-    this.#first = new Set(this.chosen.keys());
-    this.#reach = reach;
-    this.#isOfChosen = false;
+    this.#selectedBefore = new Set(this.chosen.keys());
+    this.#maxDistance = reach;
+    this.#showsOnlySelected = false;
     this.figures = figures;
     this.rows = [...found, ...missing];
     const known = this.rows.filter(({ hostCode }) => this.chosen.has(hostCode));
@@ -69,9 +73,9 @@ export class PlaceList {
   }
 
   /** Shows only the selected places. */
-  keepChosen(): void {
-    this.fill([], this.figures);
-    this.#isOfChosen = true;
+  showOnlySelected(): void {
+    this.setResults([], this.figures);
+    this.#showsOnlySelected = true;
   }
 
   toggle(place: Place): void {
@@ -80,7 +84,7 @@ export class PlaceList {
     this.chosen = chosen;
   }
 
-  sort(sorting: Sorting): void {
+  setSorting(sorting: Sorting): void {
     this.sorting = sorting;
   }
 
@@ -93,13 +97,14 @@ export class PlaceList {
   }
 
   /** The places that match the distance and the search text. */
-  get passing(): readonly Place[] {
-    const isMeant = this.search && !this.#isOfChosen ? searchPlaces(this.search) : () => true;
-    return this.rows.filter((place) => this.#isNear(place) && isMeant(place));
+  get matchingPlaces(): readonly Place[] {
+    const isMeant =
+      this.search && !this.#showsOnlySelected ? searchPlaces(this.search) : () => true;
+    return this.rows.filter((place) => this.#isWithinDistance(place) && isMeant(place));
   }
 
   get sorted(): readonly Place[] {
-    return this.passing.toSorted(this.#compare);
+    return this.matchingPlaces.toSorted(this.#compare);
   }
 
   /**
@@ -118,18 +123,20 @@ export class PlaceList {
     return [...new Set(names)].filter((name) => !HIDDEN_FIELDS.includes(name));
   }
 
-  #isNear({ distance = 0, hostCode }: Place): boolean {
-    return this.#reach <= 0 || distance <= this.#reach || this.#first.has(hostCode);
+  #isWithinDistance({ distance = 0, hostCode }: Place): boolean {
+    return (
+      this.#maxDistance <= 0 || distance <= this.#maxDistance || this.#selectedBefore.has(hostCode)
+    );
   }
 
   readonly #compare = (one: Place, other: Place): number => {
     const { field, isDescending } = this.sorting;
     const sign = isDescending ? -1 : 1;
-    const isFirst = ({ hostCode }: Place) => Number(this.#first.has(hostCode));
+    const isFirst = ({ hostCode }: Place) => Number(this.#selectedBefore.has(hostCode));
     return (
       isFirst(other) - isFirst(one) ||
-      (field ? compare(figureOf(one, field), figureOf(other, field), sign) : 0) ||
-      compare(one.distance, other.distance, sign)
+      (field ? compareValues(figureOf(one, field), figureOf(other, field), sign) : 0) ||
+      compareValues(one.distance, other.distance, sign)
     );
   };
 }
@@ -137,10 +144,10 @@ export class PlaceList {
 /** Returns a function that tells whether a place matches the search text, with the settings of the search. */
 function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean {
   const { caseSensitive, searchType, viewBy } = settings;
-  const read = caseSensitive ? asMeant : fold;
+  const read = caseSensitive ? normalizeInput : normalizeForSearch;
   const wanted = read(text);
   return (place) => {
-    const own = read(viewBy === "1" ? place.hostCode : nameOf(place));
+    const own = read(viewBy === "1" ? place.hostCode : placeNameOf(place));
     return searchType === "start" ? own.startsWith(wanted) : own.includes(wanted);
   };
 }
@@ -149,7 +156,7 @@ function searchPlaces({ settings, text }: TextSearch): (place: Place) => boolean
  * Removes the distance and the figures of an earlier search, because they may be outdated. The next search
  * that finds the place provides new ones.
  */
-function omitFindings({ hostCode, latitude, longitude, name }: Place): Place {
+function withoutSearchData({ hostCode, latitude, longitude, name }: Place): Place {
   return {
     hostCode,
     ...(name !== undefined && { name }),
@@ -163,13 +170,13 @@ type Value = string | number | undefined;
 /** Returns a number even if the server has sent it as a text. Otherwise, "1000" would precede "900". */
 function figureOf({ fields = [] }: Place, name: string): Value {
   const value = fields.find((field) => field.name === name)?.value;
-  return readAmount(value) ?? value;
+  return readNumber(value) ?? value;
 }
 
 const KINDS = ["number", "string", "undefined"];
 
 /** Sorts numbers before other texts, and unknown values last, in both directions. */
-function compare(one: Value, other: Value, sign: number): number {
+function compareValues(one: Value, other: Value, sign: number): number {
   const kinds = KINDS.indexOf(typeof one) - KINDS.indexOf(typeof other);
   if (kinds !== 0 || one === undefined || other === undefined || one === other) return kinds;
   if (typeof one === "string") return sign * compareNames(one, String(other));

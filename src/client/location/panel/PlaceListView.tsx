@@ -6,7 +6,7 @@ import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { Markup } from "../../../shared/ui/Markup.tsx";
 import { PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { LongList } from "../../member-picker/LongList.tsx";
+import { VirtualList } from "../../member-picker/VirtualList.tsx";
 import { PlaceRow } from "../rows/PlaceRow.tsx";
 import type { LocationPanel } from "./LocationPanel.ts";
 import { SortButton } from "./SortButton.tsx";
@@ -35,17 +35,17 @@ export const PlaceListView = observer(function PlaceListView({ locationPanel }: 
           <EmptyState icon="location.svg" text={texts.LOCATION_NO_RESULTS} />
         )}
         {phase !== "waiting" && sorted.length > 0 && (
-          <LongList
+          <VirtualList
             label={texts.LOCATION_TAB_BUTTON_TEXT}
             count={sorted.length}
-            of={list.rows}
+            source={list.rows}
             scrollTops={scrollTops}
           >
             {(index) => {
               const place = sorted[index];
               return place && <PlaceRow locationPanel={locationPanel} place={place} />;
             }}
-          </LongList>
+          </VirtualList>
         )}
       </PanelContent>
     </>

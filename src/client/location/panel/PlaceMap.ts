@@ -23,7 +23,7 @@ export class PlaceMap {
   /** The user has moved the map since the last search. */
   hasMoved = false;
   /** The map must next show all places that were found. */
-  isToFit = false;
+  mustFitPlaces = false;
   /** The last position of the map, for a new map that replaces it. */
   view: { readonly center: Position; readonly zoom: number } | undefined = undefined;
   /** The map could not be loaded, so there is no area to search. */
@@ -37,7 +37,7 @@ export class PlaceMap {
   }
 
   /** Call with the map when it has been drawn, or with undefined if it could not be loaded. */
-  settle(drawn: DrawnMap | undefined): void {
+  setDrawnMap(drawn: DrawnMap | undefined): void {
     this.#drawn = drawn;
     this.isMissing = drawn === undefined;
     for (const tell of this.#waiting) tell(drawn);
@@ -58,12 +58,12 @@ export class PlaceMap {
   }
 
   /** Shows the details of a place, or hides them if they are already visible. */
-  tap(hostCode: string | undefined): void {
+  toggleFocus(hostCode: string | undefined): void {
     this.focused = hostCode === this.focused ? undefined : hostCode;
   }
 
   /** Call when a new search starts. */
-  begin(): void {
+  resetForSearch(): void {
     this.focused = undefined;
     this.hasMoved = false;
   }

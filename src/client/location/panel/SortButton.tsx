@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
-import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { PlaceList } from "./PlaceList.ts";
 
@@ -29,7 +29,7 @@ export const SortButton = observer(function SortButton({ list }: { list: PlaceLi
         </Button>
       </div>
       {target && (
-        <Floating
+        <FloatingLayer
           label={texts.IDS_BTN_SORT}
           target={target}
           itemId="sortContainer"
@@ -42,7 +42,7 @@ export const SortButton = observer(function SortButton({ list }: { list: PlaceLi
                 isSingle
                 text={name ?? distance}
                 checked={name === field}
-                onChoose={() => list.sort({ field: name, isDescending })}
+                onChoose={() => list.setSorting({ field: name, isDescending })}
               />
             ))}
           </Choices>
@@ -53,11 +53,11 @@ export const SortButton = observer(function SortButton({ list }: { list: PlaceLi
                 isSingle
                 text={text}
                 checked={isDown === isDescending}
-                onChoose={() => list.sort({ field, isDescending: isDown })}
+                onChoose={() => list.setSorting({ field, isDescending: isDown })}
               />
             ))}
           </Choices>
-        </Floating>
+        </FloatingLayer>
       )}
     </>
   );

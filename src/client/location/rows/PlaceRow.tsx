@@ -2,11 +2,11 @@ import { observer } from "mobx-react-lite";
 import { useId } from "react";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { nameOf, type Place } from "../Place.ts";
+import { type Place, placeNameOf } from "../Place.ts";
 import type { LocationPanel } from "../panel/LocationPanel.ts";
+import { formatFigure } from "./formatFigure.ts";
 import { PlaceStatus } from "./PlaceStatus.tsx";
 import { PlaceText } from "./PlaceText.tsx";
-import { writeFigure } from "./writeFigure.ts";
 import "../../../shared/ui/choices/choices.css";
 import "../../../shared/ui/fields/check-box.css";
 import "./place-row.css";
@@ -25,7 +25,7 @@ export const PlaceRow = observer(function PlaceRow({ locationPanel, place }: Pro
           id={id}
           type="checkbox"
           className="check-box-input location-item-checkbox"
-          aria-label={nameOf(place)}
+          aria-label={placeNameOf(place)}
           checked={list.isChosen(place)}
           onChange={() => list.toggle(place)}
         />
@@ -44,14 +44,14 @@ export const PlaceRow = observer(function PlaceRow({ locationPanel, place }: Pro
 function Distance({ locationPanel, place }: Props) {
   const texts = useTexts();
   if (place.distance === undefined) return null;
-  const text = `${writeFigure(place.distance, ONE_DECIMAL)}${locationPanel.unitText}`;
-  if (!locationPanel.canOpenPlaces) return <span className="location-distance-icon">{text}</span>;
+  const text = `${formatFigure(place.distance, ONE_DECIMAL)}${locationPanel.unitText}`;
+  if (!locationPanel.canOpenMapsApp) return <span className="location-distance-icon">{text}</span>;
   return (
     <button
       type="button"
       className="location-distance-icon"
-      aria-label={`${texts.MAP}: ${nameOf(place)}, ${text}`}
-      onClick={() => locationPanel.openPlace(place)}
+      aria-label={`${texts.MAP}: ${placeNameOf(place)}, ${text}`}
+      onClick={() => locationPanel.openInMapsApp(place)}
     >
       <Icon src="location.svg" />
       {text}

@@ -1,9 +1,9 @@
 import { type ReactNode, useId, useState } from "react";
-import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import { nameOf, type Place, type PlaceFigures } from "../Place.ts";
+import { type Place, type PlaceFigures, placeNameOf } from "../Place.ts";
+import { formatFigure } from "./formatFigure.ts";
 import { HighlightIcon } from "./HighlightIcon.tsx";
-import { writeFigure } from "./writeFigure.ts";
 
 type Props = { place: Place; figures: PlaceFigures };
 
@@ -15,10 +15,10 @@ export function PlaceStatus({ place, figures }: Props) {
     wanted === undefined ? undefined : fields.find(({ id }) => id === wanted)?.value;
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
-  const changeText = `${Number(change) > 0 ? "+" : ""}${writeFigure(change)}%`;
-  const valueText = `${writeFigure(figureOf(dataFieldThisId))} ${dataFieldName}`.trim();
+  const changeText = `${Number(change) > 0 ? "+" : ""}${formatFigure(change)}%`;
+  const valueText = `${formatFigure(figureOf(dataFieldThisId))} ${dataFieldName}`.trim();
   return (
-    <Frame label={`${nameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
+    <Frame label={`${placeNameOf(place)}: ${changeText} ${valueText}`} dateRange={dateRange}>
       {highlightColor !== undefined && (
         <HighlightIcon look={highlightStyle} color={highlightColor} />
       )}
@@ -55,7 +55,7 @@ function Frame({ label, dateRange, children }: FrameProps) {
         {children}
       </button>
       {target && (
-        <Floating
+        <FloatingLayer
           label={texts.IDS_DATE}
           describedBy={datesId}
           target={target}
@@ -66,7 +66,7 @@ function Frame({ label, dateRange, children }: FrameProps) {
           <p id={datesId} className="location-item-daterange">
             {dateRange}
           </p>
-        </Floating>
+        </FloatingLayer>
       )}
     </>
   );

@@ -1,6 +1,6 @@
 import { Markup } from "../../../shared/ui/Markup.tsx";
-import { nameOf, type Place } from "../Place.ts";
-import { writeFigure } from "./writeFigure.ts";
+import { type Place, placeNameOf } from "../Place.ts";
+import { formatFigure } from "./formatFigure.ts";
 
 /**
  * Shows the server's text about a place. If there is none, shows its fields or, without any, only its name.
@@ -10,11 +10,11 @@ export function PlaceText({ place, baseUrl }: { place: Place; baseUrl: string })
   if (formattedResponse !== undefined) {
     return <Markup text={formattedResponse} richTextBase={baseUrl} />;
   }
-  if (fields.length === 0) return <span className="location-field">{nameOf(place)}</span>;
+  if (fields.length === 0) return <span className="location-field">{placeNameOf(place)}</span>;
   return fields.map(({ name, value }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: fields can have the same name, and are never reordered.
     <span key={index} className="location-item-field">
-      <span className="location-item-field-label">{name}:</span> {writeFigure(value)}
+      <span className="location-item-field-label">{name}:</span> {formatFigure(value)}
     </span>
   ));
 }

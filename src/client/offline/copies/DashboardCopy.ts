@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readFlag, readList, readMoment, readText } from "../../../shared/core/readers.ts";
+import { readBoolean, readDateTime, readList, readText } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { Features } from "../../connection/Features.ts";
 import type { ColorPalette } from "../../connection/session/LoginResponse.ts";
@@ -9,10 +9,10 @@ import type {
   WidgetAnswer,
   WidgetState,
 } from "../../dashboard/DashboardResponse.ts";
-import { withoutSaved } from "../../dashboard/DashboardState.ts";
-import type { Opening } from "../../dashboard/Opening.ts";
+import { withoutSavedSteps } from "../../dashboard/DashboardState.ts";
+import type { InitialDashboardState } from "../../dashboard/InitialDashboardState.ts";
 import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
-import { TRAIL_TO_NEW, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
+import { NEW_DASHBOARD_TRAIL, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
 import { encodeSelections, writeSelections } from "../../filters/selections.ts";
 import type { WholeFilter } from "../../widgets/Filter.ts";
 import { withoutFigures } from "../../widgets/news.ts";
@@ -26,7 +26,7 @@ import { readParameters, type WidgetParameter } from "../../widgets/WidgetParame
 export type DashboardCopy = JsonObject & DashboardResponse;
 
 /** Describes the open dashboard. `answer` has just been applied to it. */
-export function describeCopy(
+export function buildCopy(
   app: App,
   dashboard: Dashboard,
   answer: DashboardResponse,
@@ -34,7 +34,7 @@ export function describeCopy(
 ): DashboardCopy {
   const { description, features, parameters, saved } = dashboard;
   const trail = trailSinceSaved(dashboard);
-  const steps = withoutSaved(saved, parameters.toList());
+  const steps = withoutSavedSteps(saved, parameters.toList());
   const { dashboardInfo, filterList, preferences } = answer;
   return {
     ...description,
@@ -53,7 +53,7 @@ export function describeCopy(
     },
     locationSelections: app.locations.applied,
     ...(trail.length > 0 && { trail }),
-    savedFrom: app.entrance.server.key,
+    savedFrom: app.entrance.server.dataSetKey,
     savedIn: app.user.dataSetName,
     ...describeSession(app),
   };
@@ -84,10 +84,13 @@ export function describeSession({ entrance, features, session }: App): JsonObjec
  * If a copy is from another server or data set, returns where it is from, as a text for the user. A test
  * server often has the same dashboards with the same ids, but with other figures.
  */
-export function findElsewhere({ entrance, user }: App, copy: DashboardCopy): string | undefined {
-  const { dataSets, key } = entrance.server;
-  const [index, address = ""] = (readText(copy.savedFrom) ?? key).split(" ");
-  const [ownIndex, ownAddress = ""] = key.split(" ");
+export function describeForeignOrigin(
+  { entrance, user }: App,
+  copy: DashboardCopy,
+): string | undefined {
+  const { dataSets, dataSetKey } = entrance.server;
+  const [index, address = ""] = (readText(copy.savedFrom) ?? dataSetKey).split(" ");
+  const [ownIndex, ownAddress = ""] = dataSetKey.split(" ");
   const dataSet = readText(copy.savedIn) ?? "";
   // Since the copy was saved, the server may have switched to HTTPS, and may have new data sets before this
   // one.
@@ -100,10 +103,10 @@ export function findElsewhere({ entrance, user }: App, copy: DashboardCopy): str
 }
 
 /** Returns how to open a copy, so that it looks as the user left it. */
-export function openingOf(copy: DashboardCopy, app: App): Opening {
+export function openingOf(copy: DashboardCopy, app: App): InitialDashboardState {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
-  const gridExpansion = readFlag(copy.supportsRowExpansion);
+  const gridExpansion = readBoolean(copy.supportsRowExpansion);
   // Copies that an older version has synced contain only this flag.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
@@ -114,14 +117,14 @@ export function openingOf(copy: DashboardCopy, app: App): Opening {
     parameters: parametersOf(copy),
     selections: encodeSelections(selectionsOf(copy), features),
     states,
-    copy: {
+    offlineSession: {
       features,
       colorPalettes: palettes as readonly ColorPalette[],
       seriesColors: readList(readText)(copy.seriesColors),
       customViewScripts: readList(readText)(copy.customViewScripts),
-      savedAt: readMoment(copy.savedAt),
+      savedAt: readDateTime(copy.savedAt),
       savedFor: readText(copy.savedFor),
-      elsewhere: findElsewhere(app, copy),
+      elsewhere: describeForeignOrigin(app, copy),
     },
   };
 }
@@ -142,7 +145,7 @@ export function parametersOf({ appliedParameters }: DashboardCopy): readonly Wid
  */
 export function trailOf({ id, trail }: DashboardCopy): Trail {
   if (Array.isArray(trail)) return trail;
-  return id === NEW_DASHBOARD_ID ? TRAIL_TO_NEW : [];
+  return id === NEW_DASHBOARD_ID ? NEW_DASHBOARD_TRAIL : [];
 }
 
 export function selectionsOf({ appliedParameters }: DashboardCopy): object {

@@ -7,18 +7,18 @@ import { backgroundAddressOf } from "../../layouts/grid/background.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
 import { type Backgrounds, listBackgrounds, renameBackgrounds } from "./backgrounds.ts";
 import type { DashboardCopy } from "./DashboardCopy.ts";
-import { embedUploaded, listUploaded } from "./uploadedPictures.ts";
+import { embedUploadedImages, listUploadedImages } from "./uploadedPictures.ts";
 
-const PATIENCE_MS = 5000;
+const FILE_TIMEOUT_MS = 5000;
 /**
  * Many hosts accept no more than six connections from a browser. Requests that wait for one could time out.
  */
-const MOST_AT_ONCE = 4;
+const MAX_PARALLEL_REQUESTS = 4;
 
 /** Images and scripts as data URLs, by the names that the dashboard uses for them. */
 export type Files = MapOf<string>;
 
-interface Kept {
+interface FetchedFiles {
   readonly files: Files;
   /**
    * The scripts that custom views need. These views are in frames, for which the service worker can't load
@@ -33,7 +33,7 @@ export async function fetchFiles(
   dashboard: Backgrounds & Pick<DashboardResponse, "dashboardInfo">,
   before: Files = {},
   signal?: AbortSignal,
-): Promise<Kept> {
+): Promise<FetchedFiles> {
   const { connection, device } = app;
   const { dashboardInfo, widgets = [] } = dashboard;
   const { description } = toObject(dashboardInfo);
@@ -43,7 +43,7 @@ export async function fetchFiles(
   const add = (name: string, address = "") => {
     if (isUploaded(address, connection.baseUrl)) addresses.set(name, address);
   };
-  for (const name of [...widgets.flatMap(listPictures), ...listUploaded(description)]) {
+  for (const name of [...widgets.flatMap(listPictures), ...listUploadedImages(description)]) {
     add(name, imageAddress(connection.baseUrl, name));
   }
   for (const name of listBackgrounds(dashboard)) {
@@ -56,11 +56,12 @@ export async function fetchFiles(
   const left = addresses.entries();
   const fetchNext = async () => {
     for (const [name, address] of left) {
-      const file = (await connection.http.fetchFile(address, PATIENCE_MS, signal)) ?? before[name];
+      const file =
+        (await connection.http.fetchFile(address, FILE_TIMEOUT_MS, signal)) ?? before[name];
       if (file) files.set(name, file);
     }
   };
-  await Promise.all(Array.from({ length: MOST_AT_ONCE }, fetchNext));
+  await Promise.all(Array.from({ length: MAX_PARALLEL_REQUESTS }, fetchNext));
   return { files: Object.fromEntries(files), customViewScripts };
 }
 
@@ -71,14 +72,14 @@ export async function fetchFiles(
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));
   const nameOf = (name: unknown) => files.get(String(name)) ?? name;
-  const widgets = (copy.widgets ?? []).map((widget) => embed(widget, files));
+  const widgets = (copy.widgets ?? []).map((widget) => embedInWidget(widget, files));
   const { dashboardInfo } = copy;
   return {
     ...copy,
     ...(isObject(dashboardInfo) && {
       dashboardInfo: {
         ...dashboardInfo,
-        description: embedUploaded(dashboardInfo.description, files),
+        description: embedUploadedImages(dashboardInfo.description, files),
       },
     }),
     ...renameBackgrounds({ ...copy, widgets }, nameOf),
@@ -102,12 +103,12 @@ function listPictures({ type, properties, customVisualizationHTML }: JsonObject)
   const named = [isImage(type) ? readText(content) : undefined, readText(iconFile)];
   return [
     ...named.flatMap((name) => (name && !name.startsWith("data:") ? name : [])),
-    ...listUploaded(content),
-    ...listUploaded(customVisualizationHTML),
+    ...listUploadedImages(content),
+    ...listUploadedImages(customVisualizationHTML),
   ];
 }
 
-function embed(widget: WidgetAnswer, pictures: ReadonlyMap<string, string>): WidgetAnswer {
+function embedInWidget(widget: WidgetAnswer, pictures: ReadonlyMap<string, string>): WidgetAnswer {
   const { type, properties, customVisualizationHTML } = widget;
   if (!isObject(properties)) return widget;
   const byName = (name: unknown) => pictures.get(String(name)) ?? name;
@@ -117,12 +118,12 @@ function embed(widget: WidgetAnswer, pictures: ReadonlyMap<string, string>): Wid
     properties: {
       ...properties,
       ...(content !== undefined && {
-        content: isImage(type) ? byName(content) : embedUploaded(content, pictures),
+        content: isImage(type) ? byName(content) : embedUploadedImages(content, pictures),
       }),
       ...(iconFile !== undefined && { iconFile: byName(iconFile) }),
     },
     ...(customVisualizationHTML !== undefined && {
-      customVisualizationHTML: embedUploaded(customVisualizationHTML, pictures),
+      customVisualizationHTML: embedUploadedImages(customVisualizationHTML, pictures),
     }),
   };
 }

@@ -6,7 +6,7 @@ const UPLOADED = /UploadedImages\/([^\s"')<>]+)/gi;
 /** The characters that can precede an address. */
 const BORDER = /[\s"'(=]/;
 
-export function listUploaded(markup: unknown): string[] {
+export function listUploadedImages(markup: unknown): string[] {
   return [...(readText(markup) ?? "").matchAll(UPLOADED)].map(
     ([, name = ""]) => decodeUri(name) ?? name,
   );
@@ -16,7 +16,10 @@ export function listUploaded(markup: unknown): string[] {
  * Replaces the addresses of images by the images, whether the address is relative or complete. Reads each
  * character only once, because the markup may contain a pasted image with a million characters.
  */
-export function embedUploaded(markup: unknown, pictures: ReadonlyMap<string, string>): unknown {
+export function embedUploadedImages(
+  markup: unknown,
+  pictures: ReadonlyMap<string, string>,
+): unknown {
   if (typeof markup !== "string") return markup;
   const parts: string[] = [];
   let end = 0;

@@ -1,6 +1,6 @@
-import { asMeant } from "../../../shared/core/fold.ts";
+import { normalizeInput } from "../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { oneAtATime } from "../../../shared/core/oneAtATime.ts";
+import { shareRunningCall } from "../../../shared/core/shareRunningCall.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -50,16 +50,16 @@ export class MovePopup implements PanelPage {
    * Only runs once at a time. Otherwise, a double tap would create the new folder and then report that its
    * name is taken.
    */
-  readonly move = oneAtATime(async () => {
+  readonly move = shareRunningCall(async () => {
     const { messages, texts } = this.#app;
     const isNew = this.target === NEW_FOLDER;
-    const folderName = asMeant(this.newName).trim();
+    const folderName = normalizeInput(this.newName).trim();
     if (isNew && folderName === "") {
       return void messages.alert("", texts.OFFLINE_FOLDER_NAME_REQUIRED);
     }
     const targetId = isNew ? uuid() : this.target;
     let refusal = "";
-    const isKept = await this.#saved.revise((folders) => {
+    const isKept = await this.#saved.updateFolders((folders) => {
       if (isNew && folders.some((folder) => isSameName(folder, folderName))) {
         refusal = texts.OFFLINE_FOLDER_NAME_OVERWRITE;
         return undefined;
@@ -70,7 +70,8 @@ export class MovePopup implements PanelPage {
       }
       const added = isNew ? [{ internalId: targetId, folderName, folderData: [] }] : [];
       const moved = moveEntries([...folders, ...added], this.#ids, targetId);
-      if (hasLeftBehind(moved, this.#ids, targetId)) refusal = texts.OFFLINE_DUPLICATE_NOTIFICATION;
+      if (hasUnmovedEntries(moved, this.#ids, targetId))
+        refusal = texts.OFFLINE_DUPLICATE_NOTIFICATION;
       return { folders: moved };
     });
     if (isKept && ["", texts.OFFLINE_DUPLICATE_NOTIFICATION].includes(refusal)) {
@@ -85,7 +86,7 @@ function isSameName({ folderName }: OfflineFolder, name: string): boolean {
   return folderName.toLowerCase() === name.toLowerCase();
 }
 
-function hasLeftBehind(
+function hasUnmovedEntries(
   folders: readonly OfflineFolder[],
   ids: ReadonlySet<string>,
   targetId: string,

@@ -66,7 +66,11 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
             </fieldset>
           </PanelFields>
           <PanelBar>
-            <Button data-item-id="moveCancelButton" className="cancelBtn" onPress={panel.leave}>
+            <Button
+              data-item-id="moveCancelButton"
+              className="cancelBtn"
+              onPress={panel.discardAndClose}
+            >
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             <Button type="submit" kind="primary" data-item-id="moveButton" className="applyBtn">

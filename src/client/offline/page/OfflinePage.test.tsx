@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { startClient } from "../../../../tests/startClient.ts";
-import { FloatingLayersProvider } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayersProvider } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { OfflinePage } from "./OfflinePage.tsx";
 import "../../../shared/ui/design.css";

@@ -115,7 +115,7 @@ const ChoosingBar = observer(function ChoosingBar({ saved, task }: BarProps) {
 });
 
 const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarProps) {
-  const { chooseAll, chosen, finish, stopChoosing } = saved;
+  const { chooseAll, chosen, runTask, stopChoosing } = saved;
   const texts = useTexts();
   // In the toolbar, a primary button would have the same colour as its background.
   const isLeading = useNarrowScreen() && chosen.size > 0;
@@ -132,7 +132,7 @@ const ChoosingButtons = observer(function ChoosingButtons({ saved, task }: BarPr
         kind={isLeading ? "primary" : "quiet"}
         data-item-id={task === "sync" ? "offlineServerSyncBtnId" : "offlineOkBtnId"}
         disabled={chosen.size === 0}
-        onPress={() => void finish()}
+        onPress={() => void runTask()}
       >
         {labels[task]}
       </Button>

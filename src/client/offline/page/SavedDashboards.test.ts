@@ -4,7 +4,7 @@ import { openClient, SERVER } from "../../../../tests/startClient.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { App } from "../../app/App.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { mainMenu } from "../../shell/menu/mainMenu.ts";
 import { IDS, namesIn, startOffline } from "../offlineFixture.ts";
 import { OfflineStore } from "../store/OfflineStore.ts";
@@ -25,7 +25,7 @@ test("of two dashboards that move, the one whose name is taken stays", async () 
   const saved = await look("Cellar");
   saved.startChoosing("move");
   for (const entry of saved.entries.slice(0, 2)) saved.tap(entry);
-  await saved.finish();
+  await saved.runTask();
   await saved.popup?.move();
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_DUPLICATE_NOTIFICATION);
   expect(saved.task).toBeUndefined();
@@ -49,7 +49,7 @@ test("a new folder needs a name of its own, whatever its letters", async () => {
   const saved = await look("Cellar");
   saved.startChoosing("move");
   saved.chooseAll();
-  await saved.finish();
+  await saved.runTask();
   const { popup } = saved;
   popup?.setTarget(NEW_FOLDER);
   for (const [name, refusal] of [
@@ -81,8 +81,8 @@ test("dashboards that were to move into a folder that another tab has deleted ca
   const saved = await look("Cellar");
   saved.startChoosing("move");
   saved.chooseAll();
-  await saved.finish();
-  await new OfflineStore(device).revise((folders) => ({ folders: folders.slice(0, 1) }));
+  await saved.runTask();
+  await new OfflineStore(device).updateFolders((folders) => ({ folders: folders.slice(0, 1) }));
   await saved.popup?.move();
   expect([app.messages.box?.message, saved.popup?.panel.isOpen]).toEqual([
     app.texts.OFFLINE_FOLDER_GONE,
@@ -100,7 +100,7 @@ test("only what is chosen is deleted, and only after the answer Yes", async () =
   saved.startChoosing("delete");
   for (const entry of saved.entries.slice(1)) saved.tap(entry);
   for (const answer of ["no", "yes"]) {
-    const deleting = saved.finish();
+    const deleting = saved.runTask();
     await expect.poll(() => app.messages.box).toBeDefined();
     app.messages.closeBox(answer);
     await deleting;
@@ -113,7 +113,7 @@ test("steps that the server has saved with a dashboard are not told again when i
   const { look, open, save, sync, updates } = await startOffline();
   const dashboard = await open(IDS.quarter);
   await dashboard.update(dashboard.widgets[0], { downLevel: { isUplevel: true } });
-  dashboard.takeSaved({ id: IDS.quarter });
+  dashboard.onSaved({ id: IDS.quarter });
   await save(dashboard, "Cellar", "One");
   const saved = await look("Cellar");
   await sync(saved);
@@ -320,9 +320,9 @@ test("of many dashboards, each is kept as soon as it has come, and a line that b
   const saved = await look("Cellar");
   const before = await read(saved);
   server.forgetRequests();
-  const { revise } = device.store;
+  const { update: revise } = device.store;
   let asked = 0;
-  device.store.revise = async (...change) => {
+  device.store.update = async (...change) => {
     await revise(...change);
     asked = server.requestsFor("dashboard/update").length;
     server.goDark();
@@ -370,9 +370,9 @@ test("a phone that is put away during a sync goes on with it", async () => {
   const before = await read(saved);
   server.fail("dashboard/update", { status: 0, times: 3 });
   const syncing = sync(saved);
-  device.life.fireEvent("pause");
-  await settle();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("pause");
+  await waitForAnswers();
+  device.lifecycle.fireEvent("resume");
   await syncing;
   const after = await read(saved);
   expect(after.every(({ savedAt }, index) => savedAt > before[index].savedAt)).toBe(true);
@@ -392,14 +392,14 @@ test("who syncs after the password was changed is led to the sign-in, and no pag
   expect([mask.isBlocking, server.requestsFor("authentication/login").length]).toEqual([false, 1]);
   expect(mainMenu(app).map(({ id }) => id)).not.toContain("homeTab");
   messages.closeBox("login");
-  await expect.poll(() => app.viewport.active).toBe("login");
-  expect(client.login.refusal).toBe(texts.INVALID_LOGIN);
+  await expect.poll(() => app.mainPage.active).toBe("login");
+  expect(client.login.signInError).toBe(texts.INVALID_LOGIN);
 });
 
 test("who syncs on a full device learns that there is no room", async () => {
   const { app, device, look, sync } = await startFilled();
   const saved = await look("Cellar");
-  device.store.revise = () => Promise.reject(new Error("Quota"));
+  device.store.update = () => Promise.reject(new Error("Quota"));
   await sync(saved);
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_STORAGE_FAILURE);
 });
@@ -438,11 +438,11 @@ test("what the device does not tell is unknown, and can be asked for again", asy
   app.routes.go(`offline-dashboard/${entry?.path}`);
   await expect.poll(() => app.pages.shown).toBe("failedPage");
   expect(app.pages.failure.message).toBe(app.texts.OFFLINE_STORAGE_UNREADABLE);
-  const found = app.offline.choosePlace(dashboard);
+  const found = app.offline.openFolderPicker(dashboard);
   await expect.poll(() => found.isUnreadable).toBe(true);
 
   device.store.getItem = getItem;
-  app.routes.run();
+  app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
   expect((await place(dashboard, "Cellar")).entries).toHaveLength(1);
 });
@@ -456,7 +456,7 @@ test.each([
   server.delay("dashboard/update", 60_000);
   saved.startChoosing("sync");
   saved.chooseAll();
-  const syncing = saved.finish();
+  const syncing = saved.runTask();
   await expect.poll(() => app.mask.text).toBe("Syncing dashboards: 0 of 3");
   leave(app);
   await syncing;
@@ -469,7 +469,7 @@ test.each([
 
 test("an explored copy is not looked for at the server when a session begins anew", async () => {
   const { app, look, save, server, updates } = await startOffline();
-  await app.dashboards.spawnDashboard(`${IDS.overview}/2`);
+  await app.dashboards.openExploreRoute(`${IDS.overview}/2`);
   const explored = app.dashboards.current;
   if (!explored) throw new Error("The widget did not open.");
   await save(explored, "Cellar", "One");
@@ -480,9 +480,9 @@ test("an explored copy is not looked for at the server when a session begins ane
   server.forgetRequests();
   const { response } = app.session;
   server.expireSessions();
-  await app.entrance.guard.check();
+  await app.entrance.guard.checkSession();
   expect(app.session.response).not.toBe(response);
-  await app.catalogue.own.load();
+  await app.catalogue.userDashboards.load();
   expect(updates()).toEqual([]);
 });
 
@@ -494,14 +494,14 @@ test("who is signed in elsewhere gets no figures from there into a copy", async 
   const { client } = await openClient({ device: tab, server });
   Object.assign(client.login, { userName: "demo", password: "demo" });
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   const { app } = client;
   if (!app) throw new Error("The sample user could not sign in.");
   await app.offline.saved.load();
   server.forgetRequests();
   app.offline.saved.startChoosing("sync");
   app.offline.saved.chooseAll();
-  await app.offline.saved.finish();
+  await app.offline.saved.runTask();
   expect(server.requestsFor("dashboard/update")).toEqual([]);
   const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
   expect(app.messages.box?.message).toBe(
@@ -519,12 +519,12 @@ test("a copy is from here also where the server has others before its data set b
   const { client } = await openClient({ device, server });
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   const { saved } = client.app?.offline ?? {};
   await saved?.load();
   saved?.startChoosing("sync");
   saved?.chooseAll();
-  await saved?.finish();
+  await saved?.runTask();
   expect([client.entrance.server.dataSetIndex, client.entrance.messages.box]).toEqual([
     1,
     undefined,
@@ -549,9 +549,9 @@ test("what another tab saves in the place of a copy stays, though that is being 
   server.delay("dashboard/update", 50);
   saved.startChoosing("sync");
   saved.chooseAll();
-  const syncing = saved.finish();
+  const syncing = saved.runTask();
   const savedAt = new Date().toISOString();
-  await new OfflineStore(device).revise(([folder, ...others]) => {
+  await new OfflineStore(device).updateFolders(([folder, ...others]) => {
     const [entry] = folder?.folderData ?? [];
     if (!folder || !entry) return undefined;
     return {

@@ -1,4 +1,4 @@
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
@@ -6,7 +6,7 @@ import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import type { Look } from "../../catalogue/Catalogue.ts";
 import type { Entry } from "../../catalogue/entries/entries.ts";
-import { listEntries } from "../listings.ts";
+import { readFolderEntries } from "../listings.ts";
 import { type OfflineEntry, type OfflineFolder, removeEntries } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
 import { syncCopies } from "../sync/syncCopies.ts";
@@ -19,8 +19,8 @@ type Task = "move" | "delete" | "sync";
 export class SavedDashboards {
   readonly #app: App;
   readonly #store: OfflineStore;
-  readonly #reading = new Latest();
-  readonly #syncing = new Latest();
+  readonly #reading = new LatestRequest();
+  readonly #syncing = new LatestRequest();
   folders: readonly OfflineFolder[] = [];
   /** The current folder. Its dashboards are in `entries`. */
   folder: OfflineFolder | undefined = undefined;
@@ -67,7 +67,7 @@ export class SavedDashboards {
 
   /** Also cancels a running sync, because the user should not have to wait for it on other pages. */
   stopChoosing(): void {
-    this.#syncing.end();
+    this.#syncing.abort();
     this.task = undefined;
     this.chosen = new Set();
     this.popup?.panel.close();
@@ -89,7 +89,7 @@ export class SavedDashboards {
   }
 
   /** Does the task for which the dashboards were selected. */
-  async finish(): Promise<void> {
+  async runTask(): Promise<void> {
     const { chosen, folder, task } = this;
     if (!folder) return;
     if (task === "move") {
@@ -109,14 +109,14 @@ export class SavedDashboards {
     const index = this.folders.indexOf(folder);
     const isGone = ({ internalId, folderData }: OfflineFolder) =>
       internalId === folder.internalId && folderData.length === 0;
-    await this.revise((folders) => ({ folders: folders.filter((each) => !isGone(each)) }));
+    await this.updateFolders((folders) => ({ folders: folders.filter((each) => !isGone(each)) }));
     await this.openFolder(this.folders[index + 1]?.internalId);
   }
 
   /** Returns false if the device can't store the change. The user is then told. */
-  async revise(...change: Parameters<OfflineStore["revise"]>): Promise<boolean> {
+  async updateFolders(...change: Parameters<OfflineStore["updateFolders"]>): Promise<boolean> {
     try {
-      await this.#store.revise(...change);
+      await this.#store.updateFolders(...change);
       return true;
     } catch (error) {
       const { messages, texts } = this.#app;
@@ -132,7 +132,7 @@ export class SavedDashboards {
     const names = this.entries.filter(({ path }) => chosen.has(path)).map(({ name }) => name);
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(names.join(", ")));
     if (!(await messages.confirm("", question))) return;
-    await this.revise((folders) => ({ folders: removeEntries(folders, chosen) }));
+    await this.updateFolders((folders) => ({ folders: removeEntries(folders, chosen) }));
     await this.load();
   }
 
@@ -155,7 +155,7 @@ export class SavedDashboards {
     });
     if (signal.aborted) return;
     await this.load();
-    if (!session.isLoggedIn) void entrance.guard.askHowToGoOn();
+    if (!session.isLoggedIn) void entrance.guard.askHowToContinue();
     else if (isFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
     else if (refusals.size > 0) {
       const said = format(texts.OFFLINE_SYNC_FAILURE, refusals.size, ids.length);
@@ -168,7 +168,7 @@ export class SavedDashboards {
     const folders = await this.#store.readFolders();
     if (signal.aborted) return;
     const folder = folders?.find(({ internalId }) => internalId === this.wantedId) ?? folders?.[0];
-    const entries = folder ? await listEntries(this.#store, folder) : [];
+    const entries = folder ? await readFolderEntries(this.#store, folder) : [];
     if (signal.aborted) return;
     this.isUnreadable = folders === undefined;
     this.folder = folder;

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { decodeJson, type JsonObject } from "../../../shared/core/json.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
@@ -129,7 +129,7 @@ test.each([
 test("a folder that another tab has made is there as soon as its name is refused", async () => {
   const { app, open } = await startOffline();
   const dashboard = await open();
-  const [one, other] = [0, 1].map(() => app.offline.choosePlace(dashboard));
+  const [one, other] = [0, 1].map(() => app.offline.openFolderPicker(dashboard));
   await expect.poll(() => [one?.isLoading, other?.isLoading]).toEqual([false, false]);
   await other?.addFolder("Cellar");
   expect(one?.entries).toEqual([]);
@@ -156,15 +156,15 @@ test.each(["refused", "full"])("when saving is %s, the user learns why", async (
   const dashboard = await open();
   await save(dashboard, "Cellar", "One");
   const found = await place(dashboard, "Cellar");
-  const { revise } = device.store;
-  if (reason === "full") device.store.revise = () => Promise.reject(new Error("Quota"));
+  const { update: revise } = device.store;
+  if (reason === "full") device.store.update = () => Promise.reject(new Error("Quota"));
   else server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not today." } });
   expect(await found.save("Two")).toBe(false);
   expect(app.messages.box?.message).toBe(
     reason === "full" ? app.texts.OFFLINE_STORAGE_FAILURE : "Not today.",
   );
   expect(app.mask.isBlocking).toBe(false);
-  device.store.revise = revise;
+  device.store.update = revise;
   expect(namesIn((await look()).folders)).toEqual({ Cellar: ["One"] });
 });
 
@@ -173,9 +173,9 @@ test("a dashboard is kept though the phone is put away meanwhile", async () => {
   const found = await place(await open(), "Cellar");
   server.fail("dashboard/update", { status: 0 });
   const saving = found.save("Mine");
-  device.life.fireEvent("pause");
-  await settle();
-  device.life.fireEvent("resume");
+  device.lifecycle.fireEvent("pause");
+  await waitForAnswers();
+  device.lifecycle.fireEvent("resume");
   expect(await saving).toBe(true);
 });
 
@@ -197,7 +197,7 @@ test("figures from before a change are not kept where the server brings no new o
   const dashboard = await open();
   for (const widget of dashboard.widgets) {
     widget.customVisualizationHTML = "<p>Sales: 100</p>";
-    dashboard.outdate(widget);
+    dashboard.markOutdated(widget);
   }
   const [first] = dashboard.widgets;
   const body = { sid: dashboard.sid, widgets: [{ ...first?.toSaved(), isLoaded: true }] };
@@ -261,7 +261,7 @@ test("widgets that lack their figures come though saving fails", async () => {
   const { open, save, server } = await startOffline();
   const dashboard = await open();
   const [first, ...others] = dashboard.widgets;
-  if (first) dashboard.outdate(first);
+  if (first) dashboard.markOutdated(first);
   server.fail("dashboard/update", { status: 500 });
   if (first) await dashboard.load(first);
   const widgets = others.map((widget) => ({ ...widget.toSaved(), isLoaded: true }));
@@ -295,7 +295,7 @@ test("a dashboard to which the server has nothing to add is kept", async () => {
 test("a copy of a dashboard that was saved under a new name has the notes of the new one", async () => {
   const { look, open, read, save } = await startOffline();
   const dashboard = await open();
-  dashboard.takeSaved({ id: IDS.quarter });
+  dashboard.onSaved({ id: IDS.quarter });
   const { information } = dashboard.interaction.knowledge;
   const draft = information.draftOf("comment");
   draft.setText("Ours");

@@ -5,15 +5,15 @@ import { uuid } from "../../../shared/core/uuid.ts";
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
-import { isOfDashboard } from "../../filters/selections.ts";
-import { type DashboardCopy, describeCopy } from "../copies/DashboardCopy.ts";
+import { isDashboardFilter } from "../../filters/selections.ts";
+import { buildCopy, type DashboardCopy } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
-import { fetchPicture, type Picture } from "../copies/fetchPicture.ts";
+import { fetchThumbnail, type Thumbnail } from "../copies/fetchThumbnail.ts";
 import { putEntry } from "../store/folders.ts";
-import type { OfflineStore, Revision } from "../store/OfflineStore.ts";
-import { askForAll } from "./askForAll.ts";
+import type { FoldersUpdate, OfflineStore } from "../store/OfflineStore.ts";
+import { loadMissingData } from "./loadMissingData.ts";
 
-interface Wanted {
+interface CopyTarget {
   readonly folderId: string;
   readonly savedName: string;
   /** The copy that the user has agreed to replace. */
@@ -29,12 +29,17 @@ export async function saveCopy(
   app: App,
   store: OfflineStore,
   dashboard: Dashboard,
-  wanted: Wanted,
+  wanted: CopyTarget,
 ): Promise<boolean> {
   const { mask, messages, texts } = app;
   try {
-    const made = await mask.during((givenUp) => makeCopy(app, dashboard, givenUp), texts.LOADING);
-    return made !== undefined && (await keep(app, store, wanted, made.copy, made.picture));
+    const made = await mask.runCancellable(
+      (givenUp) => makeCopy(app, dashboard, givenUp),
+      texts.LOADING,
+    );
+    return (
+      made !== undefined && (await confirmAndSave(app, store, wanted, made.copy, made.picture))
+    );
   } catch (error) {
     log.error("The dashboard could not be kept", error);
     void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
@@ -47,7 +52,7 @@ export async function saveCopy(
  * have been told.
  */
 async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
-  const answer = await askForAll(app, dashboard, givenUp);
+  const answer = await loadMissingData(app, dashboard, givenUp);
   if (givenUp.aborted) return undefined;
   if (!answer.ok) {
     app.connection.showFailure(answer);
@@ -56,12 +61,12 @@ async function makeCopy(app: App, dashboard: Dashboard, givenUp: AbortSignal) {
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
   // Servers list only some members of a long choice in a filter. A later sync has no handle of this
   // dashboard, so the copy needs all members.
-  const filters = await dashboard.findWhole(dashboard.filters.filter(isOfDashboard));
+  const filters = await dashboard.loadWholeFilters(dashboard.filters.filter(isDashboardFilter));
   if (!dashboardInfo || !filters) return undefined;
-  const copy = describeCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
+  const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
   const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
   const [picture, kept] = await Promise.all([
-    fetchPicture(app, address, givenUp),
+    fetchThumbnail(app, address, givenUp),
     fetchFiles(app, copy, {}, givenUp),
   ]);
   return { copy: { ...copy, ...kept }, picture };
@@ -79,17 +84,17 @@ async function fetchNotes(
   return knowledge.tabs.includes("dashboardInfoTab") ? knowledge.information.fetch() : {};
 }
 
-async function keep(
+async function confirmAndSave(
   app: App,
   store: OfflineStore,
-  wanted: Wanted,
+  wanted: CopyTarget,
   copy: DashboardCopy,
-  picture: Picture,
+  picture: Thumbnail,
 ): Promise<boolean> {
   const { messages, texts } = app;
-  const outcome = await put(store, wanted, copy, picture);
+  const outcome = await saveUnlessTaken(store, wanted, copy, picture);
   if ("isDone" in outcome) {
-    void app.device.store.protect();
+    void app.device.store.requestPersistence();
     return true;
   }
   if ("isGone" in outcome) {
@@ -97,18 +102,18 @@ async function keep(
     return false;
   }
   if (!(await messages.confirm("", texts.OFFLINE_NAME_OVERWRITE))) return false;
-  return keep(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
+  return confirmAndSave(app, store, { ...wanted, replacedId: outcome.takenBy }, copy, picture);
 }
 
 /** Looks for the name in the folder as it is now, because another tab may have used it meanwhile. */
-async function put(
+async function saveUnlessTaken(
   store: OfflineStore,
-  { folderId, savedName, replacedId }: Wanted,
+  { folderId, savedName, replacedId }: CopyTarget,
   copy: DashboardCopy,
-  { imageUrl, pictures }: Picture,
+  { imageUrl, pictures }: Thumbnail,
 ): Promise<Outcome> {
   let outcome: Outcome = { isDone: true };
-  await store.revise((folders): Revision | undefined => {
+  await store.updateFolders((folders): FoldersUpdate | undefined => {
     const folder = folders.find((each) => each.internalId === folderId);
     const namesake = folder?.folderData.find((entry) => entry.savedName === savedName);
     if (!folder || (namesake && namesake.internalId !== replacedId)) {

@@ -22,7 +22,7 @@ async function save(
   savedAt?: string,
 ): Promise<void> {
   const saved = { ...entry(id), ...(savedAt && { savedAt }) };
-  await store.revise((folders) => ({
+  await store.updateFolders((folders) => ({
     folders: putEntry(folders, folderId, saved),
     dashboards: new Map([[id, { name: id }]]),
     pictures: new Map([[saved.imageUrl, `data:${id}`]]),
@@ -36,7 +36,7 @@ test("two tabs that save at the same moment keep both dashboards", async () => {
   const device = new FakeDevice(noServer);
   const [one, other] = [device, device.openTab()].map((tab) => new OfflineStore(tab));
   if (!one || !other) throw new Error("No tabs.");
-  await one.revise(() => ({ folders: [folder("A")] }));
+  await one.updateFolders(() => ({ folders: [folder("A")] }));
   await Promise.all([save(one, "A", "1"), save(other, "A", "2")]);
   expect(await idsIn(one)).toEqual([["1", "2"]]);
   expect(await other.readDashboard("1")).toEqual({ name: "1" });
@@ -44,12 +44,14 @@ test("two tabs that save at the same moment keep both dashboards", async () => {
 
 test("what leaves the folders takes its figures along, and a picture that nobody shares", async () => {
   const store = new OfflineStore(new FakeDevice(noServer));
-  await store.revise(() => ({ folders: [folder("A")] }));
+  await store.updateFolders(() => ({ folders: [folder("A")] }));
   for (const id of ["1", "2"]) await save(store, "A", id);
-  await store.revise((folders) => ({
+  await store.updateFolders((folders) => ({
     folders: putEntry(folders, "A", entry("3", entry("1").imageUrl)),
   }));
-  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["1", "2"])) }));
+  await store.updateFolders((folders) => ({
+    folders: removeEntries(folders, new Set(["1", "2"])),
+  }));
   expect(await idsIn(store)).toEqual([["3"]]);
   expect([await store.readDashboard("1"), await store.readDashboard("2")]).toEqual([
     undefined,
@@ -88,21 +90,23 @@ async function fill(device: FakeDevice): Promise<void> {
     return change(changes);
   };
   store.setItem = (key, value) => store.change(new Map([[key, value]]));
-  store.revise = async (key, work) => store.change(work(await store.getItem(key)));
+  store.update = async (key, work) => store.change(work(await store.getItem(key)));
 }
 
 test("on a full device, dashboards can be moved and deleted, and no new one kept", async () => {
   const device = new FakeDevice(noServer);
   const store = new OfflineStore(device);
-  await store.revise(() => ({ folders: [folder("A"), folder("B")] }));
+  await store.updateFolders(() => ({ folders: [folder("A"), folder("B")] }));
   for (const id of ["1", "2"]) await save(store, "A", id);
   await fill(device);
   for (const target of ["B", "A", "B"]) {
-    await store.revise((folders) => ({ folders: moveEntries(folders, new Set(["1"]), target) }));
+    await store.updateFolders((folders) => ({
+      folders: moveEntries(folders, new Set(["1"]), target),
+    }));
   }
   expect(await idsIn(store)).toEqual([["2"], ["1"]]);
   await expect(save(store, "B", "3")).rejects.toThrow("Full");
-  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["2"])) }));
+  await store.updateFolders((folders) => ({ folders: removeEntries(folders, new Set(["2"])) }));
   expect(await idsIn(store)).toEqual([[], ["1"]]);
   expect(await store.readDashboard("1")).toEqual({ name: "1" });
 });
@@ -110,13 +114,13 @@ test("on a full device, dashboards can be moved and deleted, and no new one kept
 test("a device that was full before anything was spared has room once a dashboard is deleted", async () => {
   const device = new FakeDevice(noServer);
   const store = new OfflineStore(device);
-  await store.revise(() => ({
+  await store.updateFolders(() => ({
     folders: [folder("A", "1", "2")],
     dashboards: new Map([["1", { name: "x".repeat(1000) }]]),
   }));
   await device.store.removeItem("offline-reserve");
   await fill(device);
-  await store.revise((folders) => ({ folders: removeEntries(folders, new Set(["1"])) }));
+  await store.updateFolders((folders) => ({ folders: removeEntries(folders, new Set(["1"])) }));
   expect(await idsIn(store)).toEqual([["2"]]);
 });
 
@@ -141,19 +145,19 @@ function leaveOlderFolders(device: FakeDevice): void {
       folderData: [{ savedName: "Entry", internalId: "gone", imageUrl: "" }],
     },
   };
-  device.texts.setItem("offlineFoldersStoreKey", Object.keys(records).join(","));
+  device.textStorage.setItem("offlineFoldersStoreKey", Object.keys(records).join(","));
   for (const [id, record] of Object.entries(records)) {
-    device.texts.setItem(`offlineFoldersStoreKey-${id}`, JSON.stringify(record));
+    device.textStorage.setItem(`offlineFoldersStoreKey-${id}`, JSON.stringify(record));
   }
-  device.texts.setItem("offlineBadgeStoreKey", "p");
+  device.textStorage.setItem("offlineBadgeStoreKey", "p");
   const picture = { imageUrl: "https://server.test/whole.png", encodedBadgeData: "data:old" };
-  device.texts.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
 }
 
 test("older folders come to stand beside the newer ones, once, whoever looks first", async () => {
   const device = new FakeDevice(noServer);
   const before = new OfflineStore(device);
-  await before.revise(() => ({ folders: [folder("New")] }));
+  await before.updateFolders(() => ({ folders: [folder("New")] }));
   await save(before, "New", "known");
   await save(before, "New", "dated", new Date().toISOString());
   leaveOlderFolders(device);
@@ -174,26 +178,26 @@ test("older folders come to stand beside the newer ones, once, whoever looks fir
     widgets: [{ id: 1 }],
   });
   expect(await store?.readPicture(whole?.imageUrl ?? "")).toBe("data:old");
-  expect(device.texts.all).not.toContain("whole");
+  expect(device.textStorage.all).not.toContain("whole");
 });
 
 test("older folders stay where they are until the device has room for them", async () => {
   const device = new FakeDevice(noServer);
   leaveOlderFolders(device);
-  const { revise } = device.store;
-  device.store.revise = () => Promise.reject(new Error("Full"));
+  const { update } = device.store;
+  device.store.update = () => Promise.reject(new Error("Full"));
   const store = new OfflineStore(device);
   expect(await store.readFolders()).toEqual([]);
-  device.store.revise = revise;
+  device.store.update = update;
   expect(await store.readFolders()).toHaveLength(1);
 });
 
 test("pictures of an earlier client come along where its folders are in the present form", async () => {
   const device = new FakeDevice(noServer);
-  await new OfflineStore(device).revise(() => ({ folders: [folder("A", "1")] }));
-  device.texts.setItem("offlineBadgeStoreKey", "p");
+  await new OfflineStore(device).updateFolders(() => ({ folders: [folder("A", "1")] }));
+  device.textStorage.setItem("offlineBadgeStoreKey", "p");
   const picture = { imageUrl: entry("1").imageUrl, encodedBadgeData: "data:old" };
-  device.texts.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
   const store = new OfflineStore(device);
   expect(await idsIn(store)).toEqual([["1"]]);
   expect(await store.readPicture(picture.imageUrl)).toBe("data:old");

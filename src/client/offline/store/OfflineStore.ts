@@ -1,20 +1,20 @@
-import { encodeBytes } from "../../../shared/core/base64.ts";
+import { bytesToBase64 } from "../../../shared/core/base64.ts";
 import { type JsonObject, parseJson } from "../../../shared/core/json.ts";
 import { log } from "../../../shared/core/log.ts";
-import { readDescribed } from "../../dashboard/DashboardResponse.ts";
+import { readDashboardResponse } from "../../dashboard/DashboardResponse.ts";
 import type { Device } from "../../device/Device.ts";
 import { entriesOf, type OfflineFolder, readFolders } from "./folders.ts";
 import { OlderFolders } from "./OlderFolders.ts";
 
-const FOLDERS = "offline-folders";
-const DASHBOARD = "offline-dashboards/";
-const PICTURE = "offline-badges/";
+const FOLDERS_KEY = "offline-folders";
+const DASHBOARD_PREFIX = "offline-dashboards/";
+const PICTURE_PREFIX = "offline-badges/";
 /** Reserves space, so that the list of folders can still be changed when the device is full. */
-const RESERVE = "offline-reserve";
+const RESERVE_KEY = "offline-reserve";
 const RESERVE_BYTES = 65_536;
 
 /** The new list of folders, and the new contents that belong to it. */
-export interface Revision {
+export interface FoldersUpdate {
   readonly folders: readonly OfflineFolder[];
   /** Whole dashboards by their `internalId`. */
   readonly dashboards?: ReadonlyMap<string, JsonObject>;
@@ -22,7 +22,7 @@ export interface Revision {
   readonly pictures?: ReadonlyMap<string, string>;
 }
 
-type Work = (folders: readonly OfflineFolder[]) => Revision | undefined;
+type Work = (folders: readonly OfflineFolder[]) => FoldersUpdate | undefined;
 
 /**
  * Stores the folders and dashboards on this device, as JSON texts. Each change is a single step of the
@@ -39,9 +39,9 @@ export class OfflineStore {
 
   /** Returns undefined if the device's store can't be read. The folders may still exist. */
   async readFolders(): Promise<readonly OfflineFolder[] | undefined> {
-    await this.#takeOver();
+    await this.#migrateOnce();
     try {
-      return parseFolders(await this.#device.store.getItem(FOLDERS));
+      return parseFolders(await this.#device.store.getItem(FOLDERS_KEY));
     } catch (error) {
       log.error("The offline folders can't be read", error);
       return undefined;
@@ -53,8 +53,8 @@ export class OfflineStore {
    * dashboards as servers had sent them, so they must be read like an answer.
    */
   async readDashboard(internalId: string): Promise<JsonObject | undefined> {
-    const text = await this.#device.store.getItem(DASHBOARD + internalId);
-    const stored = readDescribed(parseText(text));
+    const text = await this.#device.store.getItem(DASHBOARD_PREFIX + internalId);
+    const stored = readDashboardResponse(parseText(text));
     return stored && { ...stored };
   }
 
@@ -69,19 +69,19 @@ export class OfflineStore {
    * longer in any folder are deleted in the same step. Rejects if the device can't store the change. The
    * folders then stay the same, but what was to be deleted may be gone.
    */
-  async revise(work: Work): Promise<void> {
-    await this.#takeOver();
+  async updateFolders(work: Work): Promise<void> {
+    await this.#migrateOnce();
     try {
-      await this.#revise(work);
+      await this.#updateFolders(work);
     } catch {
       await this.#makeRoom(work);
-      await this.#revise(work);
+      await this.#updateFolders(work);
     }
-    await this.#keepReserve();
+    await this.#restoreReserve();
   }
 
-  #revise(work: Work): Promise<void> {
-    return this.#device.store.revise(FOLDERS, (text) => {
+  #updateFolders(work: Work): Promise<void> {
+    return this.#device.store.update(FOLDERS_KEY, (text) => {
       const before = parseFolders(text);
       const revision = work(before);
       return revision ? listChanges(before, revision) : new Map();
@@ -94,30 +94,30 @@ export class OfflineStore {
    * than this frees.
    */
   #makeRoom(work: Work): Promise<void> {
-    return this.#device.store.revise(FOLDERS, (text) => {
+    return this.#device.store.update(FOLDERS_KEY, (text) => {
       const before = parseFolders(text);
       const revision = work(before);
       if (!revision || revision.dashboards) return new Map();
-      const gone = listGone(before, revision.folders);
-      return new Map([RESERVE, ...gone].map((key) => [key, undefined]));
+      const gone = listObsoleteKeys(before, revision.folders);
+      return new Map([RESERVE_KEY, ...gone].map((key) => [key, undefined]));
     });
   }
 
-  async #keepReserve(): Promise<void> {
+  async #restoreReserve(): Promise<void> {
     const { store } = this.#device;
     try {
-      if ((await store.keys(RESERVE)).length > 0) return;
+      if ((await store.keys(RESERVE_KEY)).length > 0) return;
       // Random bytes, because stores compress repeated ones.
       const bytes = crypto.getRandomValues(new Uint8Array(RESERVE_BYTES));
-      await store.setItem(RESERVE, encodeBytes(bytes));
+      await store.setItem(RESERVE_KEY, bytesToBase64(bytes));
     } catch (error) {
       log.debug("The device has no room to spare", error);
     }
   }
 
   /** Takes over the folders of older versions, which stored them elsewhere. */
-  #takeOver(): Promise<void> {
-    this.#ready ??= this.#convert().catch((error: unknown) => {
+  #migrateOnce(): Promise<void> {
+    this.#ready ??= this.#migrateOlderFolders().catch((error: unknown) => {
       // The old folders are still there, so the next call tries again.
       log.error("The older offline folders could not be taken over", error);
       this.#ready = undefined;
@@ -125,28 +125,30 @@ export class OfflineStore {
     return this.#ready;
   }
 
-  async #convert(): Promise<void> {
-    const older = new OlderFolders(this.#device.texts);
+  async #migrateOlderFolders(): Promise<void> {
+    const older = new OlderFolders(this.#device.textStorage);
     if (older.isEmpty) return;
-    await this.#revise((folders) => older.addTo(folders));
+    await this.#updateFolders((folders) => older.mergeInto(folders));
     older.clear();
   }
 }
 
 function listChanges(
   before: readonly OfflineFolder[],
-  { folders, dashboards = new Map(), pictures = new Map() }: Revision,
+  { folders, dashboards = new Map(), pictures = new Map() }: FoldersUpdate,
 ): ReadonlyMap<string, string | undefined> {
   return new Map<string, string | undefined>([
-    ...listGone(before, folders).map((key) => [key, undefined] as const),
-    ...[...dashboards].map(([id, given]) => [DASHBOARD + id, JSON.stringify(given)] as const),
+    ...listObsoleteKeys(before, folders).map((key) => [key, undefined] as const),
+    ...[...dashboards].map(
+      ([id, given]) => [DASHBOARD_PREFIX + id, JSON.stringify(given)] as const,
+    ),
     ...[...pictures].map(([address, picture]) => [pictureKey(address), picture] as const),
-    [FOLDERS, JSON.stringify(folders)],
+    [FOLDERS_KEY, JSON.stringify(folders)],
   ]);
 }
 
 /** Returns the keys of what was stored for dashboards that are no longer in any folder. */
-function listGone(
+function listObsoleteKeys(
   before: readonly OfflineFolder[],
   folders: readonly OfflineFolder[],
 ): readonly string[] {
@@ -158,14 +160,14 @@ function listGone(
 function keysOf(folders: readonly OfflineFolder[]): ReadonlySet<string> {
   return new Set(
     entriesOf(folders).flatMap(({ internalId, imageUrl }) => [
-      DASHBOARD + internalId,
+      DASHBOARD_PREFIX + internalId,
       ...(imageUrl ? [pictureKey(imageUrl)] : []),
     ]),
   );
 }
 
 function pictureKey(address: string): string {
-  return PICTURE + address.toLowerCase();
+  return PICTURE_PREFIX + address.toLowerCase();
 }
 
 function parseFolders(text: unknown): readonly OfflineFolder[] {

@@ -1,8 +1,8 @@
 import { isObject, type JsonObject } from "../../../shared/core/json.ts";
-import { readText, readWord } from "../../../shared/core/readers.ts";
-import { Shelf, type TextStorage } from "../../../shared/core/Shelf.ts";
+import { RecordStore, type TextStorage } from "../../../shared/core/RecordStore.ts";
+import { readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { entriesOf, type OfflineEntry, type OfflineFolder } from "./folders.ts";
-import type { Revision } from "./OfflineStore.ts";
+import type { FoldersUpdate } from "./OfflineStore.ts";
 
 interface WholeDashboard {
   readonly entry: OfflineEntry;
@@ -14,16 +14,16 @@ interface WholeDashboard {
  * versions also stored plain lists of entries there, which are ignored.
  */
 export class OlderFolders {
-  readonly #folders: Shelf;
-  readonly #pictures: Shelf;
+  readonly #folders: RecordStore;
+  readonly #pictures: RecordStore;
 
   constructor(texts: TextStorage) {
-    this.#folders = new Shelf(texts, "offlineFoldersStoreKey");
-    this.#pictures = new Shelf(texts, "offlineBadgeStoreKey");
+    this.#folders = new RecordStore(texts, "offlineFoldersStoreKey");
+    this.#pictures = new RecordStore(texts, "offlineBadgeStoreKey");
   }
 
   get isEmpty(): boolean {
-    return this.#folders.read().length === 0 && this.#pictures.read().length === 0;
+    return this.#folders.readAll().length === 0 && this.#pictures.readAll().length === 0;
   }
 
   /**
@@ -31,14 +31,14 @@ export class OlderFolders {
    * state, because older versions only synced that one. But if its entry has a date, this version has saved
    * it, and it stays.
    */
-  addTo(folders: readonly OfflineFolder[]): Revision {
+  mergeInto(folders: readonly OfflineFolder[]): FoldersUpdate {
     const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));
     const dashboards = new Map<string, JsonObject>();
     const result = [...folders];
-    for (const { recordId, saved } of this.#folders.read()) {
+    for (const { recordId, saved } of this.#folders.readAll()) {
       const { internalId, folderName, folderData } = saved as JsonObject;
       const given = Array.isArray(folderData) ? folderData : [];
-      const newer = readWhole(given, recordId).filter(
+      const newer = readWholeDashboards(given, recordId).filter(
         ({ entry }) => !known.get(entry.internalId)?.savedAt,
       );
       for (const { entry, dashboard } of newer) dashboards.set(entry.internalId, dashboard);
@@ -48,7 +48,7 @@ export class OlderFolders {
       const index = result.findIndex((folder) => folder.internalId === id);
       const folder = result[index] ?? {
         internalId: id,
-        folderName: readWord(folderName) ?? "",
+        folderName: readTextOrNumber(folderName) ?? "",
         folderData: [],
       };
       if (added.length === 0 && given.length > 0) continue;
@@ -65,7 +65,7 @@ export class OlderFolders {
 
   #readPictures(): ReadonlyMap<string, string> {
     return new Map(
-      this.#pictures.read().flatMap(({ saved }) => {
+      this.#pictures.readAll().flatMap(({ saved }) => {
         const { imageUrl, encodedBadgeData } = saved as JsonObject;
         const [address, picture] = [readText(imageUrl), readText(encodedBadgeData)];
         return address && picture ? [[address, picture] as const] : [];
@@ -74,7 +74,7 @@ export class OlderFolders {
   }
 }
 
-const SIGNS = new Map([
+const HTML_ENTITIES = new Map([
   ["&amp;", "&"],
   ["&gt;", ">"],
   ["&lt;", "<"],
@@ -82,16 +82,18 @@ const SIGNS = new Map([
 ]);
 
 /** The names of whole dashboards were stored as HTML, for example with `&amp;`. */
-function withPlainSigns(name: string | undefined): string | undefined {
-  return name?.replace(/&\w+;/g, (sign) => SIGNS.get(sign) ?? sign);
+function decodeEntities(name: string | undefined): string | undefined {
+  return name?.replace(/&\w+;/g, (sign) => HTML_ENTITIES.get(sign) ?? sign);
 }
 
-function readWhole(given: readonly unknown[], recordId: string): WholeDashboard[] {
+function readWholeDashboards(given: readonly unknown[], recordId: string): WholeDashboard[] {
   return given.flatMap((dashboard, index) => {
     if (!isObject(dashboard) || !Array.isArray(dashboard.widgets)) return [];
     const internalId = readText(dashboard.internalId) || `${recordId}-${index}`;
     const savedName =
-      withPlainSigns(readWord(dashboard.savedName)) ?? readWord(dashboard.name) ?? "";
+      decodeEntities(readTextOrNumber(dashboard.savedName)) ??
+      readTextOrNumber(dashboard.name) ??
+      "";
     const imageUrl = readText(dashboard.imageUrl);
     const entry = { internalId, savedName, ...(imageUrl && { imageUrl }) };
     return [{ entry, dashboard: { ...dashboard, internalId } }];

@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { readList, readObject, readText, readWord } from "../../../shared/core/readers.ts";
+import { readList, readObject, readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 
 /** A dashboard in a folder on this device. Its figures are stored separately, under its `internalId`. */
 export interface OfflineEntry {
@@ -25,12 +25,12 @@ export const readFolders = readList(
   readObject<OfflineFolder>(
     {
       internalId: readText,
-      folderName: readWord,
+      folderName: readTextOrNumber,
       folderData: readList(
         readObject<OfflineEntry>(
           {
             internalId: readText,
-            savedName: readWord,
+            savedName: readTextOrNumber,
             imageUrl: readText,
             savedAt: readText,
             preferences: (given) => (given ?? undefined) as JsonObject | undefined,

@@ -4,7 +4,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { NEW_DASHBOARD_ID } from "../../dashboard/references.ts";
 import { WidgetMenu } from "../../interaction/widget/WidgetMenu.ts";
 import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
@@ -24,7 +24,7 @@ async function startExploring(dataSet = 0) {
     const before = app.dashboards.current;
     go();
     await expect.poll(() => app.dashboards.current).not.toBe(before);
-    await settle();
+    await waitForAnswers();
     const { current } = app.dashboards;
     if (current?.description.currentMode !== "explore")
       throw new Error("There is nothing to explore.");
@@ -33,12 +33,12 @@ async function startExploring(dataSet = 0) {
 
   const setDates = async (dashboard: Dashboard, id: number, range: string) => {
     const dialog = new DateDialog(app, dashboard, widgetOf(dashboard, id));
-    await settle();
+    await waitForAnswers();
     dialog.opened?.menu.thisRange?.preset.open();
     const picker = dialog.panel.page as ListPicker;
     const option = picker.data.find(({ text }) => text === range);
     if (option) picker.choose(option);
-    await settle();
+    await waitForAnswers();
     await dialog.panel.apply();
   };
 
@@ -81,14 +81,16 @@ async function exploreRegion({ app, explore, open }: Started): Promise<Dashboard
   const source = await open();
   const widget = widgetOf(source, 1);
   await source.update(widget, { downLevel: INTO_REGION });
-  return explore(() => app.dashboards.explore(widget));
+  return explore(() => app.dashboards.exploreWidget(widget));
 }
 
 const exploreNew = ({ app, explore }: Started) =>
   explore(() => app.routes.go(`spawndashboard/${NEW_DASHBOARD_ID}`));
 
 const exploreSaved = ({ app, explore }: Started) =>
-  explore(() => app.dashboards.showDashboard("&dashboard=Explore Mode", { alreadyOpened: true }));
+  explore(() =>
+    app.dashboards.showDashboard("&dashboard=Explore Mode", { addsHistoryEntry: true }),
+  );
 
 test.each([
   ["a widget", exploreRegion, DATA_SET.standard],
@@ -116,10 +118,10 @@ test("a reload forgets nothing of what was made of a widget, nor does a restart 
   const { app, explore, keepAndSync, server, turnInto } = started;
   const explored = await exploreRegion(started);
   await turnInto(explored, 1, "Mix");
-  await explore(() => app.routes.run());
+  await explore(() => app.routes.openCurrentRoute());
   server.restart();
   app.session.resume();
-  const anew = await explore(() => app.routes.run());
+  const anew = await explore(() => app.routes.openCurrentRoute());
   expect(widgetOf(anew, 1).kind).toBe("mix");
   const { after, before } = await keepAndSync(anew);
   expect(after.savedAt > before.savedAt).toBe(true);
@@ -159,7 +161,7 @@ test.each(["a dashboard", "one that was saved before", "a widget that was explor
     if (kind === "one that was saved before") await saveAs(started, source);
     await addColumn(source);
     const isExplored = kind === "a widget that was explored then";
-    const kept = isExplored ? await explore(() => app.dashboards.explore(grid)) : source;
+    const kept = isExplored ? await explore(() => app.dashboards.exploreWidget(grid)) : source;
     const { after, before } = await keepAndSync(kept);
     expect(after.savedAt > before.savedAt).toBe(true);
     expect(shownIn(after)).toEqual(shownIn(before));
@@ -171,7 +173,7 @@ test("a dashboard that somebody has shared is synced as it was shared", async ()
   const source = await open();
   await source.update(widgetOf(source, 1), { downLevel: INTO_REGION });
   const layout = JSON.stringify(source.description.layout);
-  const answer = await source.keep<{ message: string }>({ action: "share", layout });
+  const answer = await source.saveOrShare<{ message: string }>({ action: "share", layout });
   app.routes.go(`dashboards/${answer.ok && answer.data?.message}`);
   await expect.poll(() => app.dashboards.current).not.toBe(source);
   const { current } = app.dashboards;

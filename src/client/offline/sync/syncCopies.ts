@@ -6,9 +6,9 @@ import { syncCopy } from "./syncCopy.ts";
  * This many dashboards use the connection fully. With more at the same time, all of them would finish late.
  * If the connection broke, none would be complete.
  */
-const AT_ONCE = 5;
+const MAX_PARALLEL_SYNCS = 5;
 
-interface Synced {
+interface SyncResult {
   /** The dashboards that keep their old figures, with the server's reason, which may be empty. */
   readonly refusals: ReadonlyMap<string, string>;
   /** The device is full, so the last dashboards were not synced. */
@@ -25,7 +25,7 @@ export async function syncCopies(
   ids: readonly string[],
   signal: AbortSignal,
   tell: (count: number) => void,
-): Promise<Synced> {
+): Promise<SyncResult> {
   const waiting = [...ids];
   const refusals = new Map<string, string>();
   let count = 0;
@@ -41,6 +41,6 @@ export async function syncCopies(
       tell(count);
     }
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, work));
+  await Promise.all(Array.from({ length: MAX_PARALLEL_SYNCS }, work));
   return { refusals, isFull };
 }

@@ -5,19 +5,19 @@ import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { App } from "../../app/App.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { WidgetParameters } from "../../widgets/WidgetParameters.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 import {
   type DashboardCopy,
+  describeForeignOrigin,
   describeSession,
-  findElsewhere,
   parametersOf,
 } from "../copies/DashboardCopy.ts";
 import { fetchFiles } from "../copies/embedFiles.ts";
-import { fetchPicture } from "../copies/fetchPicture.ts";
+import { fetchThumbnail } from "../copies/fetchThumbnail.ts";
 import { entriesOf, putEntry } from "../store/folders.ts";
 import type { OfflineStore } from "../store/OfflineStore.ts";
-import { askForCopy, type CopyAnswers } from "./askForCopy.ts";
-import { renewWidgets } from "./renewWidgets.ts";
+import { type CopyAnswers, requestCurrentFigures } from "./requestCurrentFigures.ts";
+import { updateWidgets } from "./updateWidgets.ts";
 import { withoutRemoved } from "./withoutRemoved.ts";
 
 /**
@@ -39,15 +39,15 @@ export async function syncCopy(
   try {
     const copy = await store.readDashboard(id);
     if (!copy) return FAILED;
-    const elsewhere = findElsewhere(app, copy);
+    const elsewhere = describeForeignOrigin(app, copy);
     if (elsewhere) {
       return { refusal: `${app.texts.IDS_ST_USERDATA_SERVER}: ${escapeMarkup(elsewhere)}` };
     }
-    const answers = await askForCopy(app, copy, signal);
+    const answers = await requestCurrentFigures(app, copy, signal);
     if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
-    const { hasOld, revise } = await renew(app, id, copy, answers);
+    const { hasOld, revise } = await prepareUpdate(app, id, copy, answers);
     if (signal.aborted) return FAILED;
-    return await store.revise(revise).then(
+    return await store.updateFolders(revise).then(
       () => (hasOld ? FAILED : "done"),
       (error: unknown) => {
         log.error("The new figures of an offline dashboard could not be kept", error);
@@ -64,7 +64,12 @@ export async function syncCopy(
  * Returns a function that puts the new figures into the store. `hasOld` is true if the answers don't contain
  * all of them.
  */
-async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned }: CopyAnswers) {
+async function prepareUpdate(
+  app: App,
+  id: string,
+  copy: DashboardCopy,
+  { shown, turned }: CopyAnswers,
+) {
   const parameters = new WidgetParameters(parametersOf(copy));
   const description = {
     ...copy,
@@ -73,11 +78,11 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
   };
   const told = shown.widgets ?? [];
   const before = withoutRemoved(copy.widgets ?? [], description, [...told, ...turned]);
-  const widgets = renewWidgets(before, told, turned, parameters);
+  const widgets = updateWidgets(before, told, turned, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = describeSession(app);
   // The date of a copy is that of its oldest figures.
-  const hasOld = before.some((widget) => canAge(widget) && widgets.includes(widget));
+  const hasOld = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
   const savedAt = readText(hasOld ? copy.savedAt : session.savedAt);
   const fresh = {
     ...description,
@@ -90,12 +95,12 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
     savedAt,
   };
   const [{ imageUrl, pictures }, files] = await Promise.all([
-    fetchPicture(app, shown.imageUrl),
+    fetchThumbnail(app, shown.imageUrl),
     fetchFiles(app, fresh, readMap(readText)(copy.files)),
   ]);
   // If the new image could not be loaded, keep the old address, for which the device has an image.
   const image = pictures.size > 0 ? { imageUrl } : {};
-  const revise: Parameters<OfflineStore["revise"]>[0] = (folders) => {
+  const revise: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
     // The copy has been deleted meanwhile.
@@ -114,7 +119,7 @@ async function renew(app: App, id: string, copy: DashboardCopy, { shown, turned 
 }
 
 /** Texts and images don't become outdated. */
-function canAge(given: JsonObject): boolean {
+function canBeOutdated(given: JsonObject): boolean {
   const widget = new Widget(given);
-  return widget.isLoaded && !typeOf(widget).isSelfContained;
+  return widget.isLoaded && !widgetTypeOf(widget).isSelfContained;
 }

@@ -1,10 +1,10 @@
-import { isDynamic } from "../../dashboard/arrange.ts";
+import { hasFreeGrid } from "../../dashboard/createLayout.ts";
 import type { DashboardDescription, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterWidget } from "../../filters/readFilters.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
 import { readLayout } from "../../layouts/slots/layoutTypes.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { typeOf } from "../../widgets/widgetTypes.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 
 /**
  * Leaves out the widgets that were removed from the dashboard. The server sends neither these widgets nor a
@@ -24,8 +24,8 @@ export function withoutRemoved(
   // On a free grid, the widgets themselves contain their positions. The slots may be left over from an old
   // layout.
   const isPlaced = (widget: Widget) =>
-    isDynamic(description) || holdsAll
-      ? typeOf(widget).isSelfContained && !told.some(({ kind }) => kind === widget.kind)
+    hasFreeGrid(description) || holdsAll
+      ? widgetTypeOf(widget).isSelfContained && !told.some(({ kind }) => kind === widget.kind)
       : slots.flat().includes(widget.id);
   return kept.filter((given) => {
     const widget = new Widget(given);

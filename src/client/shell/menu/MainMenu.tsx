@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { Badge } from "../../../shared/ui/Badge.tsx";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { Floating } from "../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import type { App } from "../../app/App.ts";
@@ -15,7 +15,7 @@ export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
     pages.isMenuOpen = false;
   };
   return (
-    <Floating
+    <FloatingLayer
       label={texts.MENU}
       edge="left"
       itemId="mainMenu"
@@ -46,6 +46,6 @@ export const MainMenu = observer(function MainMenu({ app }: { app: App }) {
           );
         })}
       </nav>
-    </Floating>
+    </FloatingLayer>
   );
 });

@@ -24,7 +24,7 @@ test("the menu offers what the user can do", async () => {
   server.goDark();
   await app.session.logout({ isFromUser: false });
   expect(idsOf(app)).toEqual(["login", "offlineTab", "helpPage"]);
-  app.viewport.goOffline();
+  app.mainPage.goOffline();
   await expect.poll(() => app.pages.tab).toBe("offlineTab");
   expect(idsOf(app)).toEqual(["login", "reconnect", "offlineTab"]);
 });
@@ -46,18 +46,18 @@ test("who has logged out is not signed in again by the next one", async () => {
 
 test("who signs in from the offline page is online", async () => {
   const { app, client } = await startClient();
-  await client.entrance.guard.check();
+  await client.entrance.guard.checkSession();
   app.session.logout({ isFromUser: false });
-  app.viewport.goOffline();
-  await client.entered;
+  app.mainPage.goOffline();
+  await client.appOpened;
   mainMenu(app)
     .find(({ id }) => id === "login")
     ?.open();
   client.login.password = "demo";
   await client.login.loginButtonTapped();
-  await client.entered;
+  await client.appOpened;
   expect(app.pages.tab).toBe("homeTab");
-  expect(app.viewport.isOfflineMode).toBe(false);
+  expect(app.mainPage.isOfflineMode).toBe(false);
 });
 
 test("who started without a line can reconnect, and finds all pages filled", async () => {
@@ -68,24 +68,24 @@ test("who started without a line can reconnect, and finds all pages filled", asy
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   server.goLight();
   await client.entrance.guard.reconnect();
-  await client.entered;
+  await client.appOpened;
   expect(client.entrance.server.status).toBe("ready");
   expect(client.app?.pages.tab).toBe("offlineTab");
   client.app?.routes.go("home");
-  await expect.poll(() => client.app?.catalogue.own.status).toBe("ready");
+  await expect.poll(() => client.app?.catalogue.userDashboards.status).toBe("ready");
 
   client.entrance.session.logout({ isFromUser: true });
   client.login.offlineButtonTapped();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   // The browser's back button must not leave the client.
   device.page.back();
-  expect(client.entrance.viewport.active).toBe("login");
+  expect(client.entrance.mainPage.active).toBe("login");
 });
 
 test("after the offline page the client is online again", async () => {
   const { app } = await startClient();
   app.routes.go("offline");
-  expect(app.viewport.isOfflineMode).toBe(true);
+  expect(app.mainPage.isOfflineMode).toBe(true);
   app.routes.go("home");
   expect(idsOf(app)).toContain("helpPage");
 });

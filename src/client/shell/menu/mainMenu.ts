@@ -20,7 +20,7 @@ export function mainMenu(app: App): readonly MenuEntry[] {
 }
 
 function allEntries(app: App): readonly MenuEntry[] {
-  const { alerts, entrance, features, pages, routes, session, texts, user, viewport } = app;
+  const { alerts, entrance, features, pages, routes, session, texts, user, mainPage } = app;
   const { isLoggedIn } = session;
   const canExplore = features.hasFeature("exploreMode") && session.response?.isExplorer === true;
   return [
@@ -82,7 +82,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       icon: "loginb.svg",
       className: "login-img",
       isShown: !isLoggedIn,
-      open: pages.signIn,
+      open: pages.openSignInPage,
     },
     {
       id: "reconnect",
@@ -92,9 +92,9 @@ function allEntries(app: App): readonly MenuEntry[] {
       // After a logout, the next person at the device must not be able to sign in as the previous user.
       isShown:
         !isLoggedIn &&
-        viewport.isOfflineMode &&
+        mainPage.isOfflineMode &&
         user.userCredentialsStored &&
-        !entrance.server.entry.isLeft,
+        !entrance.server.savedSettings.isLeft,
       open: () => void entrance.guard.reconnect(),
     },
     {
@@ -113,7 +113,7 @@ function allEntries(app: App): readonly MenuEntry[] {
       text: texts.IDS_BTN_HELP_H,
       icon: "helpb.svg",
       className: "help-img",
-      isShown: !viewport.isOfflineMode,
+      isShown: !mainPage.isOfflineMode,
       open: () => routes.go("help"),
     },
   ];

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
 import type { App } from "../../app/App.ts";
-import { settle, widgetOf } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
@@ -29,7 +29,7 @@ async function openDashboard(features = {}, dataSet: number = DATA_SET.standard)
   const open = async (id: number) => {
     const dialog = new DateDialog(app, dashboard, find(id));
     dashboard.interaction.openDialog(dialog, { x: 0, y: 0 });
-    await settle();
+    await waitForAnswers();
     return dialog;
   };
   const lastParameterOf = (id: number) => parameterOf(updates().at(-1), id);
@@ -43,7 +43,7 @@ function menuOf({ opened }: DateDialog) {
 
 /** Removes a date setup, and confirms this. */
 async function remove({ app }: { app: App }, dialog: DateDialog, place: number) {
-  const setup = dialog.listed[place];
+  const setup = dialog.listedSetups[place];
   if (!setup) throw new Error(`There is no setup ${place}.`);
   const removed = dialog.remove(setup);
   app.messages.closeBox("yes");
@@ -57,7 +57,7 @@ async function choose(dialog: DateDialog, field: SetupField | undefined, text: s
     page instanceof ListPicker ? page.data.find((each) => each.text === text) : undefined;
   if (!option || !(page instanceof ListPicker)) throw new Error(`There is no ${text}.`);
   page.choose(option);
-  await settle();
+  await waitForAnswers();
 }
 
 /** Opens the start or end of a range, and picks these parts of the date. */
@@ -81,7 +81,7 @@ test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
     expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 0 }]);
     const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2026, month: 3, day: 29 });
     picker.done();
-    await settle();
+    await waitForAnswers();
     expect(asked().at(-1)).toMatchObject({
       updateAction: "thisRange",
       dateSetup: { thisSetup: { range: { startDate: "2026-03-29T00:00:00" } } },
@@ -98,7 +98,7 @@ test("the dates that were chosen last count, also if the clock was set back befo
     if (!current) throw new Error("No dashboard is open.");
     const dialog = new DateDialog(app, current, widgetOf(current, TREND));
     current.interaction.openDialog(dialog, { x: 0, y: 0 });
-    await settle();
+    await waitForAnswers();
     return dialog;
   };
   const take = async (preset: string) => {
@@ -109,10 +109,10 @@ test("the dates that were chosen last count, also if the clock was set back befo
   };
   await take("Yesterday");
   app.routes.go("home");
-  await settle();
+  await waitForAnswers();
   vi.setSystemTime(Date.now() - 3 * 3_600_000);
   app.pages.goBack();
-  await settle();
+  await waitForAnswers();
   await take("Last 30 days");
 });
 
@@ -126,7 +126,7 @@ test("weeks begin and end on their own days", async () => {
   const daysOf = (field: SetupField | undefined) => {
     const picker = pick(dialog, field, march);
     const days = picker.parts.find(({ name }) => name === "day")?.options;
-    dialog.panel.back();
+    dialog.panel.showPreviousPage();
     return days?.map(({ text }) => text);
   };
   expect(daysOf(thisRange?.end)).toEqual(["3", "10", "17", "24", "31"]);
@@ -181,7 +181,7 @@ test.each([
   expect(picker.isComplete).toBe(false);
   picker.pick("period", periods?.options[1]?.value ?? "");
   picker.done();
-  await settle();
+  await waitForAnswers();
   const { range } = asked().at(-1).dateSetup.thisSetup;
   expect(range.startDate).toBe("2025-04-01T00:00:00");
   // The field always shows the year.
@@ -198,9 +198,9 @@ test("quarters before the first figures have their names, too", async () => {
   picker.pick("year", String(first));
   picker.pick("period", picker.parts[0]?.options[0]?.value ?? "");
   picker.done();
-  await settle();
+  await waitForAnswers();
   menuOf(dialog).addRange();
-  await settle();
+  await waitForAnswers();
   expect(menuOf(dialog).thisRange?.start.value).toBe(`Q1 ${first}`);
   expect(menuOf(dialog).lastRange?.start.value).toBe(`Q1 ${first - 1}`);
 });
@@ -210,7 +210,7 @@ test("a refused edit says why, and the next one does not carry it", async () => 
   const dialog = await open(TREND);
   const { thisRange } = menuOf(dialog);
   pick(dialog, thisRange?.start, { year: 2028 }).done();
-  await settle();
+  await waitForAnswers();
   expect(app.messages.box?.message).toMatch(/^There are only figures for/);
   expect([dialog.isChanged, menuOf(dialog).thisRange?.start.value]).toEqual([
     false,
@@ -227,15 +227,15 @@ test("a setup gets something to compare with, which whole periods leave no choic
   const dialog = await open(TREND);
   expect([menuOf(dialog).lastRange, menuOf(dialog).comparison]).toEqual([undefined, undefined]);
   menuOf(dialog).addRange();
-  await settle();
+  await waitForAnswers();
   expect(menuOf(dialog).lastRange?.preset.value).toBe("Same time last year");
   await choose(dialog, menuOf(dialog).comparison, "Complete last period");
   expect(menuOf(dialog).comparison?.value).toBe("Complete last period");
   menuOf(dialog).setMostRecentComplete(true);
-  await settle();
+  await waitForAnswers();
   expect(menuOf(dialog).comparison).toBeUndefined();
   menuOf(dialog).deleteRange();
-  await settle();
+  await waitForAnswers();
   expect(menuOf(dialog).lastRange).toBeUndefined();
 });
 
@@ -243,18 +243,18 @@ test("several setups are listed without a request, and changed and removed one b
   const started = await openDashboard();
   const { asked, find, open, lastParameterOf, updates } = started;
   const dialog = await open(GRID);
-  expect([updates().length, dialog.listed.length]).toEqual([0, 3]);
+  expect([updates().length, dialog.listedSetups.length]).toEqual([0, 3]);
   await remove(started, dialog, 1);
   const { widgetIds } = updates().at(-1) ?? {};
   expect(JSON.parse(widgetIds ?? "[]")).toEqual([1, 2, 3, 4]);
   expect([GRID, SHARING].map((id) => find(id).dateSetups?.length)).toEqual([2, 2]);
-  expect(dialog.listed.map(({ index }) => index)).toEqual([0, 1]);
+  expect(dialog.listedSetups.map(({ index }) => index)).toEqual([0, 1]);
   // The removal is already applied.
   expect(dialog.isChanged).toBe(false);
 
   await dialog.open(1);
   void menuOf(dialog).rename("Mine");
-  await settle();
+  await waitForAnswers();
   dialog.returnToList();
   await dialog.panel.apply();
   expect(dialog.panel.isOpen).toBe(false);
@@ -309,7 +309,7 @@ test("a removal that the server says nothing of costs no other dates", async () 
   const dialog = await open(GRID);
   await dialog.open(0);
   void menuOf(dialog).rename("First");
-  await settle();
+  await waitForAnswers();
   dialog.returnToList();
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets: [] } });
   await remove(started, dialog, 1);
@@ -329,11 +329,11 @@ test("dates without figures are applied, though the answer leaves the widget out
   const dialog = await open(DEPARTMENTS);
   const then = { year: 2023, month: 6, day: 15 };
   pick(dialog, menuOf(dialog).thisRange?.start, then).done();
-  await settle();
+  await waitForAnswers();
   pick(dialog, menuOf(dialog).thisRange?.end, then).done();
-  await settle();
+  await waitForAnswers();
   await dialog.panel.apply();
-  await settle();
+  await waitForAnswers();
   const failure = app.texts.NO_DATA_AVAILABLE;
   expect(dashboard.loadStateOf(find(DEPARTMENTS))).toEqual({ failure });
   const range = { startDate: "2023-06-15T00:00:00", endDate: "2023-06-15T00:00:00" };
@@ -351,7 +351,7 @@ test("dates are not saved without the list that they belong to", async () => {
   const dialog = await open(TREND);
   server.fail("dashboard/update", { status: 200, body });
   void menuOf(dialog).rename("Mine");
-  await settle();
+  await waitForAnswers();
   await dialog.panel.apply();
   expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
 });
@@ -398,10 +398,10 @@ test("what was changed in one setup waits in the list while another one is chang
   const rename = async (index: number, name: string) => {
     await dialog.open(index);
     void menuOf(dialog).rename(name);
-    await settle();
+    await waitForAnswers();
   };
   await rename(0, "First");
-  await dialog.panel.goBack();
+  await dialog.panel.handleBackGesture();
   expect([dialog.panel.isOpen, dialog.opened]).toEqual([true, undefined]);
   await rename(2, "Third");
   dialog.returnToList();
@@ -409,12 +409,12 @@ test("what was changed in one setup waits in the list while another one is chang
   dialog.panel.cancel();
   for (const name of ["Fourth", "Fifth"]) {
     dialog.add();
-    await settle();
+    await waitForAnswers();
     void menuOf(dialog).rename(name);
-    await settle();
+    await waitForAnswers();
     dialog.returnToList();
   }
-  const names = dialog.listed.map(({ label }) => label);
+  const names = dialog.listedSetups.map(({ label }) => label);
   expect(names).toEqual(["First", "21 Nov 2026 - 20 Dec 2026", "Third", "Fourth", "Fifth"]);
   await dialog.open(3);
   expect([menuOf(dialog).customName, dialog.isChanged]).toEqual(["Fourth", true]);
@@ -455,7 +455,7 @@ test("a setup that the server counts higher than its place in the list is no new
   expect(dialog.isChanged).toBe(false);
   dialog.panel.cancel();
   dialog.add();
-  await settle();
+  await waitForAnswers();
   expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
 });
 
@@ -463,7 +463,7 @@ test("a further setup can be applied as it begins", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(GRID);
   dialog.add();
-  await settle();
+  await waitForAnswers();
   expect(dialog.isChanged).toBe(true);
   await dialog.panel.apply();
   expect(find(GRID).dateSetups).toHaveLength(4);
@@ -475,7 +475,7 @@ test("who turns back before a further setup has come adds none", async () => {
   dialog.add();
   dialog.returnToList();
   await expect.poll(() => updates().length).toBe(1);
-  await settle();
+  await waitForAnswers();
   expect([dialog.opened, dialog.isChanged]).toEqual([undefined, false]);
 });
 
@@ -485,17 +485,17 @@ test("a setup that does not open can be tried again", async () => {
   const dialog = await open(TREND);
   expect([dialog.failure, dialog.opened]).toEqual(["No dates today.", undefined]);
   dialog.retry();
-  await settle();
+  await waitForAnswers();
   expect([dialog.failure, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
 });
 
 test("the card of a widget opens each of its setups by itself", async () => {
   const { asked, dashboard, find, updates } = await openDashboard();
   dashboard.interaction.openWidgetCard(find(GRID), { x: 0, y: 0 });
-  const card = dashboard.interaction.cardOf(WidgetCard);
+  const card = dashboard.interaction.findOpenCard(WidgetCard);
   if (!card) throw new Error("The card did not open.");
   card.editorOfSetup({ index: 1, label: "" })?.();
-  await settle();
+  await waitForAnswers();
   expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 1 }]);
   expect(updates()[0]?.widgetId).toBe(String(GRID));
   card.panel.cancel();
@@ -508,8 +508,8 @@ test("widgets that share their dates follow, though the server answers for one a
   const dialog = await open(GRID);
   await remove(started, dialog, 0);
   await remove(started, dialog, 0);
-  await settle();
-  expect(dialog.listed.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
+  await waitForAnswers();
+  expect(dialog.listedSetups.map(({ label }) => label)).toEqual(["1 Jan 2025 - 31 Dec 2025"]);
   expect(find(SHARING).tooltip).toContain(">1 Jan 2025 - 31 Dec 2025");
 });
 
@@ -517,11 +517,11 @@ test("a filter of some dates stays with them while others are removed and added"
   const started = await openDashboard();
   const { dashboard, find, open } = started;
   dashboard.interaction.openFilters({ widget: find(GRID), dateSetupId: "2" });
-  const panel = dashboard.interaction.cardOf(FilterPanel);
+  const panel = dashboard.interaction.findOpenCard(FilterPanel);
   const stores = panel?.choices.find(({ plainTitle }) => plainTitle === "Store");
   if (!panel || !stores) throw new Error("There is no such filter.");
   panel.open(stores);
-  await settle();
+  await waitForAnswers();
   const paris = stores.picker.list.members.find(({ name }) => name === "Paris");
   if (paris) stores.picker.tap(paris);
   await panel.panel.apply();
@@ -537,7 +537,7 @@ test("a filter of some dates stays with them while others are removed and added"
 
   await remove(started, dialog, 0);
   dialog.add();
-  await settle();
+  await waitForAnswers();
   await dialog.panel.apply();
   expect([...listDates()]).toContain("1 Dec 2026 - 20 Dec 2026");
 });

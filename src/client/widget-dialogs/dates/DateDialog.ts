@@ -1,5 +1,5 @@
 import { isObject, type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { Latest } from "../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { dateFormatsOf } from "../../../shared/text/dateFormats.ts";
 import { format } from "../../../shared/text/texts.ts";
@@ -9,9 +9,14 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
-import { type DateSetup, type ListedSetup, listDateSetups, readLists } from "./DateSetup.ts";
+import {
+  type DateSetup,
+  type ListedSetup,
+  listDateSetups,
+  readDateSetupLists,
+} from "./DateSetup.ts";
 import { SetupMenu } from "./SetupMenu.ts";
-import { nameSetups, saveDateSetups } from "./saveDateSetups.ts";
+import { namedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
   /** The dialog only shows this date setup. */
@@ -25,7 +30,7 @@ interface OpenSetup {
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
-interface Waiting {
+interface PendingSetups {
   /** The setups that the user has changed or added, by their index. */
   readonly menus: ReadonlyMap<number, SetupMenu>;
   /** All setups of the widget with these changes. Undefined if they are the same as at the server. */
@@ -41,7 +46,7 @@ export class DateDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
   readonly #hasList: boolean;
-  readonly #opening = new Latest();
+  readonly #opening = new LatestRequest();
   readonly name = "dateDialog";
   readonly onBack = "apply";
   readonly widget: Widget;
@@ -54,9 +59,9 @@ export class DateDialog implements WidgetDialog {
   /** The message if the setup could not be loaded. It can be empty. */
   failure: string | undefined = undefined;
   /** The changes that are not applied yet. */
-  waiting: Waiting = { menus: new Map(), dateSetups: undefined };
+  pending: PendingSetups = { menus: new Map(), dateSetups: undefined };
   /** The value of `waiting` when the current setup was opened. */
-  #before = this.waiting;
+  #pendingBefore = this.pending;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, options: Options = {}) {
     const { panel, index, previous } = options;
@@ -66,13 +71,13 @@ export class DateDialog implements WidgetDialog {
     this.widget = widget;
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
-    const first = this.#hasList ? this.#findLeft(previous) : (index ?? 0);
+    const first = this.#hasList ? this.#findPreviousIndex(previous) : (index ?? 0);
     if (first !== undefined) void this.open(first);
   }
 
   /** All setups of the widget, including changes that are not applied yet. */
-  get listed(): readonly ListedSetup[] {
-    const { menus } = this.waiting;
+  get listedSetups(): readonly ListedSetup[] {
+    const { menus } = this.pending;
     const present = listDateSetups(this.widget);
     const added = [...menus.keys()].filter((number) =>
       present.every(({ index }) => index !== number),
@@ -86,7 +91,7 @@ export class DateDialog implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return this.waiting.menus.size > 0 || Boolean(this.newName);
+    return this.pending.menus.size > 0 || Boolean(this.newName);
   }
 
   /** The user can only name setups of widgets that can have several. */
@@ -108,29 +113,29 @@ export class DateDialog implements WidgetDialog {
     this.opened = undefined;
     this.newName = undefined;
     this.failure = undefined;
-    this.#before = this.waiting;
-    const { dateSetups } = this.waiting;
-    const menu = this.waiting.menus.get(index);
+    this.#pendingBefore = this.pending;
+    const { dateSetups } = this.pending;
+    const menu = this.pending.menus.get(index);
     if (menu) {
       this.opened = { menu, dateSetups };
       return;
     }
-    const isNew = this.#hasList && !this.listed.some((setup) => setup.index === index);
+    const isNew = this.#hasList && !this.listedSetups.some((setup) => setup.index === index);
     const answer = await this.#ask({ isInitial: true, dateSetupIndex: index }, { mask: false });
     if (signal.aborted) return;
-    const opened = answer.ok ? this.#read(answer.data) : undefined;
+    const opened = answer.ok ? this.#readSetup(answer.data) : undefined;
     if (!opened) {
       this.failure = answer.ok ? "" : answer.message;
       return;
     }
     this.opened = { ...opened, dateSetups: this.#insertInto(dateSetups, opened.dateSetups, index) };
     // A new setup can be applied without further changes.
-    if (isNew) this.#keep(this.opened);
+    if (isNew) this.#addPending(this.opened);
   }
 
   /** Adds a setup, for which the server chooses the first dates. */
   add(): void {
-    void this.open(Math.max(-1, ...this.listed.map(({ index }) => index)) + 1);
+    void this.open(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
   }
 
   retry(): void {
@@ -142,14 +147,14 @@ export class DateDialog implements WidgetDialog {
     const { messages, texts } = this.#app;
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
     if (!(await messages.confirm("", question))) return;
-    const appliedDateSetups = this.waiting.dateSetups;
+    const appliedDateSetups = this.pending.dateSetups;
     const request = { dateSetupIndex: index, isRemove: true, appliedDateSetups };
     const { dateSetups } = this.widget;
     const isDone = await saveDateSetups(this.#dashboard, this.widget, request);
     // Without setups in the answer, the server has not removed any.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
     // The other setups may have got names that the server doesn't know yet.
-    this.waiting = { menus: new Map(), dateSetups: nameSetups(this.widget) };
+    this.pending = { menus: new Map(), dateSetups: namedDateSetups(this.widget) };
   }
 
   /** Call with undefined to cancel the renaming. */
@@ -158,7 +163,7 @@ export class DateDialog implements WidgetDialog {
   }
 
   /** Sends the new name to the server. Returns false if it is refused. */
-  async takeName(): Promise<boolean> {
+  async submitName(): Promise<boolean> {
     const { newName = "", opened } = this;
     this.newName = undefined;
     await opened?.menu.rename(newName);
@@ -171,10 +176,10 @@ export class DateDialog implements WidgetDialog {
    * Sends an edit to the server, which calculates the new ranges. If the server refuses, the edit is dropped.
    */
   change(updateAction: string, dateSetup: DateSetup): Promise<void> {
-    return this.panel.settle(this.#tryOut(updateAction, dateSetup));
+    return this.panel.waitForCalculation(this.#requestChange(updateAction, dateSetup));
   }
 
-  async #tryOut(updateAction: string, dateSetup: DateSetup): Promise<void> {
+  async #requestChange(updateAction: string, dateSetup: DateSetup): Promise<void> {
     const { dateSetupIndex, opened } = this;
     const appliedDateSetups = opened?.dateSetups;
     const request = { updateAction, dateSetup, appliedDateSetups, dateSetupIndex };
@@ -183,23 +188,23 @@ export class DateDialog implements WidgetDialog {
       this.#app.connection.showFailure(answer);
       return;
     }
-    const changed = this.#read(answer.data);
+    const changed = this.#readSetup(answer.data);
     if (!changed || this.opened !== opened) return;
     this.opened = changed;
-    this.#keep(changed);
+    this.#addPending(changed);
   }
 
   /** "Cancel" reverts the changes since the setup was opened, and returns to the list. */
-  stepBack(cause: "apply" | "cancel"): boolean {
+  closeInnerPart(cause: "apply" | "cancel"): boolean {
     if (cause === "apply" || !this.#isFromList) return false;
-    this.waiting = this.#before;
+    this.pending = this.#pendingBefore;
     this.returnToList();
     return true;
   }
 
   /** Changes stay in the list until they are applied. */
   returnToList(): void {
-    this.#opening.end();
+    this.#opening.abort();
     this.dateSetupIndex = undefined;
     this.opened = undefined;
     this.newName = undefined;
@@ -207,10 +212,10 @@ export class DateDialog implements WidgetDialog {
   }
 
   async apply(): Promise<boolean> {
-    if (this.newName && !(await this.takeName())) return false;
-    const { dateSetupIndex, opened, waiting, widget } = this;
+    if (this.newName && !(await this.submitName())) return false;
+    const { dateSetupIndex, opened, pending, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
-    const appliedDateSetups = opened?.dateSetups ?? waiting.dateSetups;
+    const appliedDateSetups = opened?.dateSetups ?? pending.dateSetups;
     const request = { isSave: true, appliedDateSetups, useDateSelector, dateSetupIndex };
     const isDone = !appliedDateSetups || (await saveDateSetups(this.#dashboard, widget, request));
     if (isDone && this.#hasList) this.dateSetupIndex = undefined;
@@ -221,14 +226,14 @@ export class DateDialog implements WidgetDialog {
    * Returns the setup that was still open when the user left the previous dialog. It is undefined if changes
    * were applied, because the dialog should then start with the list.
    */
-  #findLeft(previous: WidgetDialog | undefined): number | undefined {
+  #findPreviousIndex(previous: WidgetDialog | undefined): number | undefined {
     if (!(previous instanceof DateDialog) || previous.widget !== this.widget) return undefined;
-    return this.listed.find(({ index }) => index === previous.dateSetupIndex)?.index;
+    return this.listedSetups.find(({ index }) => index === previous.dateSetupIndex)?.index;
   }
 
-  #keep({ menu, dateSetups }: OpenSetup): void {
-    const { dateSetupIndex = 0, waiting } = this;
-    this.waiting = { menus: new Map(waiting.menus).set(dateSetupIndex, menu), dateSetups };
+  #addPending({ menu, dateSetups }: OpenSetup): void {
+    const { dateSetupIndex = 0, pending } = this;
+    this.pending = { menus: new Map(pending.menus).set(dateSetupIndex, menu), dateSetups };
   }
 
   /**
@@ -246,13 +251,13 @@ export class DateDialog implements WidgetDialog {
 
   #ask(dateSetup: JsonObject, options?: { readonly mask: false }) {
     const fields = { widgetId: this.widget.id, dateSetup: JSON.stringify(dateSetup) };
-    return this.#dashboard.ask(fields, options);
+    return this.#dashboard.requestData(fields, options);
   }
 
-  #read(answer: unknown): OpenSetup | undefined {
+  #readSetup(answer: unknown): OpenSetup | undefined {
     const { setupData, setupDataList, dateSetups } = toObject(toObject(answer).dateSetup);
     if (!isObject(setupData)) return undefined;
-    const menu = new SetupMenu(setupData, readLists(setupDataList) ?? {}, {
+    const menu = new SetupMenu(setupData, readDateSetupLists(setupDataList) ?? {}, {
       panel: this.panel,
       texts: this.#app.texts,
       formats: dateFormatsOf(this.#app.entrance.language),

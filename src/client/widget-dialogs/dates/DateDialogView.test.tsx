@@ -5,7 +5,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../app/cardViews.tsx";
 import { routeTo } from "../../app/links/Links.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { InteractionView } from "../../interaction/InteractionView.tsx";
 import { DateDialog } from "./DateDialog.ts";
 import "../../../shared/ui/design.css";
@@ -14,7 +14,7 @@ test("in a card of its own, one of several setups is opened, named and left agai
   await page.viewport(390, 844);
   const { app } = await startClient();
   app.routes.go(routeTo({ path: "/Published/Samples/Several+Dates" }));
-  await settle();
+  await waitForAnswers();
   const dashboard = app.dashboards.current;
   const [widget] = dashboard?.widgets ?? [];
   if (!dashboard || !widget) throw new Error("The dashboard did not open.");

@@ -4,7 +4,7 @@ import { ChoiceFolder } from "../../../shared/ui/choices/Choices.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
-import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DateDialog } from "./DateDialog.ts";
@@ -24,19 +24,19 @@ export const DateDialogView = observer(function DateDialogView({ dialog }: Props
 
 /** All date setups of a widget. The last one can't be removed. */
 const SetupList = observer(function SetupList({ dialog }: Props) {
-  const { listed, add, open, remove } = dialog;
+  const { listedSetups, add, open, remove } = dialog;
   const texts = useTexts();
   return (
     <>
       <SimpleHeader title={texts.IDS_ST_DATE_RANGE} />
       <PanelContent className="date-range-list-container">
-        {listed.map((setup) => (
+        {listedSetups.map((setup) => (
           <ChoiceFolder
             key={setup.index}
             text={setup.label}
             onOpen={() => void open(setup.index)}
             end={
-              listed.length > 1 && (
+              listedSetups.length > 1 && (
                 <IconButton
                   className="date-list-trash-icon-button"
                   src="trashcang.svg"
@@ -48,11 +48,11 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
           />
         ))}
       </PanelContent>
-      <ChangesBar isSteady>
+      <ApplyCancelBar isSteady>
         <Button className="add-date-range-button" onPress={add}>
           + {texts.ADD_DATE_RANGE}
         </Button>
-      </ChangesBar>
+      </ApplyCancelBar>
     </>
   );
 });
@@ -72,7 +72,7 @@ const Setup = observer(function Setup({ dialog }: Props) {
           </EmptyState>
         )}
       </PanelContent>
-      {panel.isChanged && <ChangesBar />}
+      {panel.isChanged && <ApplyCancelBar />}
     </>
   );
 });

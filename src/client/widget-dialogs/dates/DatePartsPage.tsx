@@ -16,7 +16,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
   const texts = useTexts();
   const labels = {
     day: texts.IDS_PER_DAY,
-    month: nameOfMonths(),
+    month: monthLabel(),
     year: texts.IDS_PER_YEAR,
     period: texts.IDS_PER_PERIOD,
   };
@@ -29,7 +29,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
             key={name}
             data-item-id={name}
             label={labels[name]}
-            options={name === "month" ? nameMonths(options) : options}
+            options={name === "month" ? withMonthNames(options) : options}
             placeholder=""
             value={value}
             onChange={(picked) => pick(name, picked)}
@@ -46,7 +46,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
 });
 
 /** Takes the names of the months from the browser, which knows them in every language. */
-function nameMonths(options: DatePart["options"]): DatePart["options"] {
+function withMonthNames(options: DatePart["options"]): DatePart["options"] {
   const { lang } = document.documentElement;
   const names = new Intl.DateTimeFormat(lang || undefined, {
     month: "short",
@@ -59,7 +59,7 @@ function nameMonths(options: DatePart["options"]): DatePart["options"] {
   }));
 }
 
-function nameOfMonths(): string {
+function monthLabel(): string {
   const lang = document.documentElement.lang || "en";
   const name = new Intl.DisplayNames(lang, { type: "dateTimeField" }).of("month") ?? "";
   return name.charAt(0).toLocaleUpperCase(lang) + name.slice(1);

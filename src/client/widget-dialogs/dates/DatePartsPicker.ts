@@ -20,7 +20,7 @@ export interface DatePartsPicker extends PanelPage {
 }
 
 /** Returns the value if there is such an option, and otherwise an empty text. */
-export function findValue(options: readonly PickerOption[], value: string): string {
+export function valueIfOffered(options: readonly PickerOption[], value: string): string {
   return options.some((option) => option.value === value) ? value : "";
 }
 

@@ -1,12 +1,12 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readId,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
@@ -58,15 +58,15 @@ interface KnownSetup {
   readonly lastSetup?: { readonly range: SetupRange };
 }
 
-const readOption = readObject<DateOption>({ key: readId, value: readWord }, "key", "value");
+const readOption = readObject<DateOption>({ key: readId, value: readTextOrNumber }, "key", "value");
 
-export const readLists = readObject<DateSetupLists>({
+export const readDateSetupLists = readObject<DateSetupLists>({
   resolutions: readList(readOption),
   thisDateRangePreConfiguredSetups: readList(readOption),
   lastDateRangePreConfiguredSetups: readList(readOption),
   dates: readList(
     readObject<PeriodDate>(
-      { date: readText, dateString: readWord, periodYear: readAmount },
+      { date: readText, dateString: readTextOrNumber, periodYear: readNumber },
       "date",
       "dateString",
       "periodYear",
@@ -78,12 +78,15 @@ const readRange = readObject<{ readonly range: SetupRange }>(
   {
     range: readObject<SetupRange>(
       {
-        selectedPreset: readObject<Partial<DateOption>>({ key: readId, value: readWord }, "key"),
+        selectedPreset: readObject<Partial<DateOption>>(
+          { key: readId, value: readTextOrNumber },
+          "key",
+        ),
         startDate: readText,
         endDate: readText,
-        startPeriodIndex: readAmount,
-        endPeriodIndex: readAmount,
-        mostRecentComplete: readFlag,
+        startPeriodIndex: readNumber,
+        endPeriodIndex: readNumber,
+        mostRecentComplete: readBoolean,
         comparison: readText,
       },
       // Without a preset, there is no range.
@@ -93,10 +96,10 @@ const readRange = readObject<{ readonly range: SetupRange }>(
   "range",
 );
 
-export const readSetup = readObject<KnownSetup>({
-  resolution: readWord,
+export const readDateSetup = readObject<KnownSetup>({
+  resolution: readTextOrNumber,
   weekEnding: readText,
-  customName: readWord,
+  customName: readTextOrNumber,
   thisSetup: readRange,
   lastSetup: readRange,
 });
@@ -126,8 +129,8 @@ interface SetupLabel {
 }
 
 const readLabelObject = readObject<SetupLabel>({
-  label: readWord,
-  origDateSetupIndex: readAmount,
+  label: readTextOrNumber,
+  origDateSetupIndex: readNumber,
 });
 
 /** The short name of a date setup, and the index by which the server identifies it. */
@@ -140,7 +143,7 @@ export function listDateSetups({ context }: Widget): readonly ListedSetup[] {
   const labels = Array.isArray(context?.dateSetupLabels) ? context.dateSetupLabels : [];
   return labels.map((given, position) => {
     const { label = "", origDateSetupIndex = position }: SetupLabel = readLabelObject(given) ?? {
-      label: readWord(given) ?? "",
+      label: readTextOrNumber(given) ?? "",
     };
     return { label, index: origDateSetupIndex };
   });

@@ -1,10 +1,10 @@
 import {
   type Day,
   daysOfMonth,
-  partsOf,
+  listWeekBoundaries,
+  splitDay,
   toDay,
   weekdayOf,
-  weekLimits,
 } from "../../../shared/core/days.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
@@ -13,8 +13,8 @@ import {
   type DatePart,
   type DatePartName,
   type DatePartsPicker,
-  findValue,
   listYears,
+  valueIfOffered,
 } from "./DatePartsPicker.ts";
 
 interface Settings {
@@ -67,7 +67,7 @@ export class DayPicker implements DatePartsPicker {
     this.#settings = settings;
     const today = new Date();
     const [year, month, day] = settings.value
-      ? partsOf(settings.value)
+      ? splitDay(settings.value)
       : [today.getFullYear(), today.getMonth() + 1, today.getDate()];
     const thisYear = today.getFullYear();
     this.#years = listYears(
@@ -88,7 +88,7 @@ export class DayPicker implements DatePartsPicker {
     const names = [...this.#settings.format].flatMap((letter) => PARTS[letter] ?? []);
     return names.map((name) => {
       const options = this.#optionsOf(name);
-      return { name, options, value: findValue(options, String(this[name])) };
+      return { name, options, value: valueIfOffered(options, String(this[name])) };
     });
   }
 
@@ -115,10 +115,10 @@ export class DayPicker implements DatePartsPicker {
     const { isEnd, unit, weekEnding } = this.#settings;
     const isWeek = unit === "week";
     const days = isWeek
-      ? weekLimits(this.year, this.month, weekEnding, isEnd)
+      ? listWeekBoundaries(this.year, this.month, weekEnding, isEnd)
       : daysOfMonth(this.year, this.month);
     return days.map((day) => {
-      const value = String(partsOf(day)[2]);
+      const value = String(splitDay(day)[2]);
       return { value, text: isWeek ? value : `${value} (${this.#shortNameOf(day)})` };
     });
   }

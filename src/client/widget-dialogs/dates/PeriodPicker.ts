@@ -4,8 +4,8 @@ import {
   type DatePart,
   type DatePartName,
   type DatePartsPicker,
-  findValue,
   listYears,
+  valueIfOffered,
 } from "./DatePartsPicker.ts";
 import type { PeriodDate } from "./DateSetup.ts";
 
@@ -44,7 +44,7 @@ export class PeriodPicker implements DatePartsPicker {
     const periods = this.#periods;
     const years = this.#settings.dates.map(({ periodYear }) => periodYear);
     return [
-      { name: "period", options: periods, value: findValue(periods, String(this.period)) },
+      { name: "period", options: periods, value: valueIfOffered(periods, String(this.period)) },
       {
         name: "year",
         options: years.length > 0 ? listYears(Math.min(...years), Math.max(...years)) : [],

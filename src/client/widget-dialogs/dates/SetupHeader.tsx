@@ -31,7 +31,7 @@ type NameProps = { dialog: DateDialog; name: string };
 
 /** If the field is empty, the server chooses a name. */
 const NameField = observer(function NameField({ dialog, name }: NameProps) {
-  const { editName, newName, takeName } = dialog;
+  const { editName, newName, submitName } = dialog;
   const texts = useTexts();
   const stop = () => editName(undefined);
   return (
@@ -39,7 +39,7 @@ const NameField = observer(function NameField({ dialog, name }: NameProps) {
       className="standard-header"
       onSubmit={(event) => {
         event.preventDefault();
-        void takeName();
+        void submitName();
       }}
     >
       <input

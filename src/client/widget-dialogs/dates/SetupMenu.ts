@@ -1,4 +1,4 @@
-import { type Day, readDay, writeDay } from "../../../shared/core/days.ts";
+import { type Day, readDay, toServerDate } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { type DateFormats, formatDay } from "../../../shared/text/dateFormats.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
@@ -13,7 +13,7 @@ import {
   type PeriodDate,
   type RangeName,
   RESOLUTIONS,
-  readSetup,
+  readDateSetup,
 } from "./DateSetup.ts";
 import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
@@ -51,13 +51,13 @@ const DAY_UNITS = new Map<unknown, "day" | "week" | "month">([
 export class SetupMenu {
   readonly #surroundings: Surroundings;
   readonly #setup: DateSetup;
-  readonly #known: NonNullable<ReturnType<typeof readSetup>>;
+  readonly #known: NonNullable<ReturnType<typeof readDateSetup>>;
   readonly #lists: DateSetupLists;
 
   constructor(setup: DateSetup, lists: DateSetupLists, surroundings: Surroundings) {
     this.#surroundings = surroundings;
     this.#setup = setup;
-    this.#known = readSetup(setup) ?? {};
+    this.#known = readDateSetup(setup) ?? {};
     this.#lists = lists;
   }
 
@@ -168,20 +168,20 @@ export class SetupMenu {
         chosen: selectedPreset,
         choose: (chosen) => this.#changeRange(updateAction, name, { selectedPreset: chosen }),
       }),
-      start: this.#limitField(name, false),
-      end: this.#limitField(name, true),
+      start: this.#dateField(name, false),
+      end: this.#dateField(name, true),
     };
   }
 
   /** Returns the field for the start or end of a range. */
-  #limitField(name: RangeName, isEnd: boolean): SetupField {
+  #dateField(name: RangeName, isEnd: boolean): SetupField {
     const { formats, panel, texts } = this.#surroundings;
     const { resolution, weekEnding = "", [name]: setup } = this.#known;
     const { startDate, endDate, startPeriodIndex, endPeriodIndex } = setup?.range ?? {};
     const field = isEnd ? "endDate" : "startDate";
     const label = isEnd ? texts.DATE_DIALOG_END : texts.DATE_DIALOG_START;
     const choose = (date: string) => {
-      panel.back();
+      panel.showPreviousPage();
       const updateAction = name === "lastSetup" ? "lastRange" : "thisRange";
       this.#changeRange(updateAction, name, { [field]: date });
     };
@@ -191,11 +191,11 @@ export class SetupMenu {
       const { dates = [] } = this.#lists;
       const period = isEnd ? endPeriodIndex : startPeriodIndex;
       const open = () => panel.show(new PeriodPicker({ label, dates, period, onDone: choose }));
-      return { name: field, label, value: namePeriod(dates, period), open };
+      return { name: field, label, value: periodLabel(dates, period), open };
     }
     const format = unit === "month" ? formats.yearMonth : formats.yearMonthDay;
     const value = readDay(isEnd ? endDate : startDate);
-    const onDone = (day: Day) => choose(writeDay(day));
+    const onDone = (day: Day) => choose(toServerDate(day));
     const settings = { label, texts, value, unit, weekEnding, isEnd, format, onDone };
     const open = () => panel.show(new DayPicker(settings));
     return { name: field, label, value: formatDay(value, format), open };
@@ -225,7 +225,7 @@ export class SetupMenu {
         const found = options.find(({ key }) => String(key) === option.value);
         if (found) choose(found);
       });
-      picker.activate();
+      picker.openList();
     };
     return { name, label, value: chosen?.value ?? "", open };
   }
@@ -243,7 +243,7 @@ export class SetupMenu {
  * Adds the year if a period of another year has the same name. Some servers send names without the year
  * (strict: `namePeriod`).
  */
-function namePeriod(dates: readonly PeriodDate[], index = -1): string {
+function periodLabel(dates: readonly PeriodDate[], index = -1): string {
   const period = dates[index];
   if (!period) return "";
   const { dateString, periodYear } = period;

@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useLayoutEffect, useRef } from "react";
 import { Button, type PressHandler } from "../../../shared/ui/Button.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
-import { giveFocus, isFocusLost, STOPS } from "../../../shared/ui/focus.ts";
+import { giveFocus, isFocusLost, TAB_STOPS } from "../../../shared/ui/focus.ts";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
 import { Fact, Facts } from "../../../shared/ui/panel/Facts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
@@ -10,7 +10,7 @@ import type { SetupField, SetupMenu, SetupRangeFields } from "./SetupMenu.ts";
 export function SetupMenuView({ menu }: { menu: SetupMenu }) {
   const { comparison, lastRange, mostRecentComplete, resolution, thisRange, weekEnding } = menu;
   const texts = useTexts();
-  const { place, leave } = useFollowedRange(lastRange !== undefined);
+  const { place, leave } = useFocusTransfer(lastRange !== undefined);
   return (
     <Facts>
       <Field field={resolution} />
@@ -55,14 +55,14 @@ export function SetupMenuView({ menu }: { menu: SetupMenu }) {
  * The second range and the button that adds it replace each other. When the user has pressed a button in one
  * of them, the focus moves to the other one.
  */
-function useFollowedRange(isThere: boolean) {
+function useFocusTransfer(isThere: boolean) {
   const shown = useRef<HTMLElement>(null);
   /** Whether the pressed button had a visible focus outline. Undefined if none was pressed. */
   const hasFrame = useRef<boolean>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: run this when another element is there.
   useLayoutEffect(() => {
     const { current: part } = shown;
-    const stop = part?.matches(STOPS) ? part : part?.querySelector<HTMLElement>(STOPS);
+    const stop = part?.matches(TAB_STOPS) ? part : part?.querySelector<HTMLElement>(TAB_STOPS);
     if (stop && hasFrame.current !== undefined && isFocusLost()) {
       giveFocus(stop, { hasFrame: hasFrame.current });
     }

@@ -1,7 +1,11 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { generateMeasureParams, type MeasureEntry, readEntries } from "../measures/entries.ts";
+import {
+  generateMeasureParams,
+  type MeasureEntry,
+  readMeasureEntries,
+} from "../measures/entries.ts";
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
@@ -13,8 +17,9 @@ export async function saveDateSetups(
   opened: Widget,
   request: JsonObject,
 ): Promise<boolean> {
-  const { features, layout, outdate, presentOf, remember, update, widgets } = dashboard;
-  const widget = presentOf(opened);
+  const { features, layout, markOutdated, findCurrentWidget, saveToHistory, update, widgets } =
+    dashboard;
+  const widget = findCurrentWidget(opened);
   const before = new Set(widgets.map(({ dateSetups }) => dateSetups));
   const visible = layout.visibleWidgets.map(({ id }) => id);
   const isDone = await update(widget, {
@@ -30,7 +35,7 @@ export async function saveDateSetups(
   // new setups are then those of the request.
   if (request.isSave && before.has(widget.dateSetups)) {
     widget.merge({ dateSetups: request.appliedDateSetups });
-    outdate(widget);
+    markOutdated(widget);
   }
   for (const answered of dashboard.widgets) {
     // Only answers to this kind of request contain date setups.
@@ -38,7 +43,7 @@ export async function saveDateSetups(
       recordDateSetups(dashboard, answered, request);
     }
   }
-  remember();
+  saveToHistory();
   return true;
 }
 
@@ -49,7 +54,7 @@ function recordDateSetups(
 ): void {
   const { id } = widget;
   // After a removal, the other setups keep the names that they had from measures.
-  const dateSetups = isRemove ? nameSetups(widget) : widget.dateSetups;
+  const dateSetups = isRemove ? namedDateSetups(widget) : widget.dateSetups;
   if (!features.hasFeature("exploreMode")) {
     parameters.updateWidgetParameter(id, "dateSetups", dateSetups);
     return;
@@ -59,7 +64,7 @@ function recordDateSetups(
 }
 
 /** Returns the setups of a widget. One without a name gets the name of a measure that uses its dates. */
-export function nameSetups(widget: Widget): readonly DateSetup[] {
+export function namedDateSetups(widget: Widget): readonly DateSetup[] {
   const measures = measuresOf(widget);
   return (widget.dateSetups ?? []).map((setup, index) => {
     const measure = measures.find(
@@ -71,5 +76,5 @@ export function nameSetups(widget: Widget): readonly DateSetup[] {
 }
 
 function measuresOf({ context }: Widget): readonly MeasureEntry[] {
-  return readEntries(toObject(context).parameters) ?? [];
+  return readMeasureEntries(toObject(context).parameters) ?? [];
 }

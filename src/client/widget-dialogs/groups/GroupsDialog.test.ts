@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
-import { drillInto, upLevel } from "../../interaction/drill/steps.ts";
+import { drillStep, upLevelStep } from "../../interaction/drill/steps.ts";
 import { DialogCard } from "../DialogCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
 import type { By } from "./bys.ts";
@@ -21,7 +21,7 @@ async function openGroups(wanted?: WidgetToOpen) {
   const { dashboard, widget } = started;
   const open = () => {
     dashboard.events.fireEvent("groupbytap", widget, { x: 0, y: 0 });
-    const dialog = dashboard.interaction.cardOf(DialogCard)?.dialog;
+    const dialog = dashboard.interaction.findOpenCard(DialogCard)?.dialog;
     if (dialog instanceof GroupsDialog) return dialog;
     throw new Error("The groups did not open.");
   };
@@ -29,7 +29,7 @@ async function openGroups(wanted?: WidgetToOpen) {
 }
 
 const names = ({ rows }: GroupsDialog) => rows.map(({ displayText }) => displayText).join(" ");
-const tap = (dialog: GroupsDialog, name: string) => dialog.selectedItemTap(find(dialog, name));
+const tap = (dialog: GroupsDialog, name: string) => dialog.makeFirstBy(find(dialog, name));
 
 function find({ rows }: GroupsDialog, name: string): By {
   const by = rows.find(({ displayText }) => displayText === name);
@@ -85,8 +85,8 @@ test("a list goes back with the nulls that the server wrote, and not at all if i
   const { open, updates, widget } = await openGroups();
   const sent = () => JSON.parse(updates().at(-1)?.groupBys || "null");
   const load = async () => {
-    open().lists.advancedControlTapped();
-    await settle();
+    open().lists.openAdvancedMode();
+    await waitForAnswers();
   };
   const department = { keyId: 2, dimId: 1, index: 1, drillOrder: 2 };
   widget.merge({ selectedBys: [{ keyId: 1, dimId: null, index: 0, drillOrder: 1 }, department] });
@@ -133,8 +133,8 @@ test("another cube can be chosen, also where the widget names its own by a text"
   const { open, widget } = await openGroups();
   widget.context = { ...widget.context, cube: { id: "1" } };
   const { lists } = open();
-  lists.advancedControlTapped();
-  await settle();
+  lists.openAdvancedMode();
+  await waitForAnswers();
   expect(lists.nodes?.[0]).toMatchObject({ text: "Sales", cubeId: 1 });
 });
 
@@ -143,9 +143,9 @@ test("nothing is said of a cube where the widget names none", async () => {
   const { cube: _, ...context } = widget.context ?? {};
   widget.context = context;
   const dialog = open();
-  dialog.lists.advancedControlTapped();
-  await settle();
-  dialog.lists.show("selected");
+  dialog.lists.openAdvancedMode();
+  await waitForAnswers();
+  dialog.lists.showTab("selected");
   await dialog.moveRow(0, 1);
   await dialog.panel.apply();
   expect([dialog.panel.isOpen, server.refusals]).toEqual([false, []]);
@@ -155,8 +155,8 @@ test("nothing is said of a cube where the widget names none", async () => {
 test("groups are added at the end and removed, and another cube offers others", async () => {
   const { dialog, updates, widget } = await openGroups();
   const { lists } = dialog;
-  lists.advancedControlTapped();
-  await settle();
+  lists.openAdvancedMode();
+  await waitForAnswers();
   expect(updates()).toMatchObject([{ subAction: "groupBys", includeAvailableBys: "true" }]);
   expect([dialog.isChanged, dialog.shouldShowBottomBar]).toEqual([false, true]);
   const folders = () => lists.nodes?.map(({ text }) => text).join(" ");
@@ -167,7 +167,7 @@ test("groups are added at the end and removed, and another cube offers others", 
   expect(names(dialog)).toBe("Region Store Department Category Product Segment");
 
   // The back gesture first leaves the folder, like the back icon.
-  await dialog.panel.goBack();
+  await dialog.panel.handleBackGesture();
   await tapNode(lists, "Sales");
   expect([lists.header.title, dialog.shouldShowBottomBar]).toEqual(["Cube Selection", false]);
   await tapNode(lists, "Stock");
@@ -191,12 +191,12 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const path = "/Published/Samples/Own+Choices+of+Members";
     const { dashboard, dialog, server, widget } = await openGroups({ dataSet, path });
     const { lists } = dialog;
-    lists.advancedControlTapped();
-    await settle();
+    lists.openAdvancedMode();
+    await waitForAnswers();
     await tapNode(lists, "Store");
     await tapNode(lists, "Store");
     await tapNode(lists, "Capital Cities");
-    lists.show("selected");
+    lists.showTab("selected");
     await dialog.remove(find(dialog, "Store"));
     await tap(dialog, "Capital Cities");
     expect(names(dialog)).toBe("Capital Cities Category Product");
@@ -210,11 +210,11 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const capitals = ["Berlin", "Dublin", "Paris", "Lisbon", "Madrid", "Amsterdam"];
     expect(members()).toEqual(capitals);
     const paris = { hostCode: "S-18", name: "Paris" };
-    const drill = drillInto(widget, paris);
+    const drill = drillStep(widget, paris);
     expect(drill).toMatchObject({ drillActions: [{ keyDim: { collectionId: "1" } }] });
     await dashboard.update(widget, { downLevel: drill });
     expect(members()).toContain("Garden Furniture");
-    await dashboard.update(widget, { downLevel: upLevel });
+    await dashboard.update(widget, { downLevel: upLevelStep });
     expect([members(), server.refusals]).toEqual([capitals, []]);
   },
 );
@@ -222,8 +222,8 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
 test("a list that is changed while the others are on their way stays changed", async () => {
   const { dialog, server } = await openGroups();
   server.delay("dashboard/update", 50, 1);
-  dialog.lists.advancedControlTapped();
-  await settle();
+  dialog.lists.openAdvancedMode();
+  await waitForAnswers();
   await dialog.moveRow(0, 1);
   await dialog.lists.load();
   expect(names(dialog)).toBe("Store Region Department Category Product");
@@ -233,7 +233,7 @@ test("a search that is given up takes back what was chosen from it", async () =>
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "SEG");
-  await settle();
+  await waitForAnswers();
   expect(lists.nodes?.map(({ text }) => text)).toEqual(["Segment"]);
   await tapNode(lists, "Segment");
   expect(names(dialog)).toContain("Segment");
@@ -246,9 +246,9 @@ test("back from what a search has found leads to all that could be added, with w
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "SEG");
-  await settle();
+  await waitForAnswers();
   await tapNode(lists, "Segment");
-  await dialog.panel.goBack();
+  await dialog.panel.handleBackGesture();
   expect(lists.nodes?.map(({ text }) => text)).toContain("Customer");
   expect([lists.header.title, lists.tab]).toEqual(["Group By", "available"]);
   expect(names(dialog)).toContain("Segment");
@@ -258,12 +258,12 @@ test("what was taken over from one search stays when the next one is given up", 
   const { dialog } = await openGroups();
   const { lists } = dialog;
   search(lists, "segment");
-  await settle();
+  await waitForAnswers();
   await tapNode(lists, "Segment");
   await dialog.panel.apply();
   expect([lists.tab, dialog.panel.isOpen]).toEqual(["selected", true]);
   search(lists, "customer");
-  await settle();
+  await waitForAnswers();
   lists.header.clearSearch();
   expect(lists.viewMode).toBe("advanced");
   expect(names(dialog)).toContain("Segment");
@@ -283,7 +283,7 @@ test("the second breakdown changes places with another group", async () => {
   expect(crossBy()).toMatchObject({ displayText: "Region" });
 
   const before = updates().length;
-  await open().onCrossByTap();
+  await open().swapCrossBy();
   expect(updates()).toHaveLength(before + 1);
   expect(crossBy()).toMatchObject({ displayText: "Department" });
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
@@ -308,7 +308,7 @@ test("older servers learn of the second breakdown at once", async () => {
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
   expect(widget.context?.crossBy).toMatchObject({ displayText: "Store" });
 
-  await open().onCrossByTap();
+  await open().swapCrossBy();
   expect(updates()).toHaveLength(2);
   expect(widget.context).toMatchObject({
     crossBy: { displayText: "Department" },

@@ -6,27 +6,27 @@ import type { App } from "../../app/App.ts";
 import type { Answer } from "../../connection/Connection.ts";
 import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
-import { keyTextOf } from "../../widgets/keyDimension.ts";
+import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
-import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
+import { isAdvancedModeAllowed, supportsAdvancedMode } from "../rights.ts";
 import { type AvailableBy, buildAvailableBysTree } from "./availableBys.ts";
 import {
   type By,
   CROSS_BY,
   crossByOf,
+  drillPositionOf,
   generateGroupBysParam,
   highestOrder,
-  inOrder,
   isSameBy,
   makeCrossBy,
-  move,
-  placeOf,
+  moveGroup,
   readBys,
+  sortByDrillOrder,
   UNKNOWN_BYS,
 } from "./bys.ts";
-import { chooseFrom, describeGroups, type GroupsState, viewBySteps } from "./groupsState.ts";
+import { type GroupsState, groupsFingerprint, readOfferedBys, viewBySteps } from "./groupsState.ts";
 
 /**
  * With this feature, users can change the whole list of groups. Without it, they can only choose the first
@@ -52,7 +52,7 @@ export class GroupsDialog implements WidgetDialog {
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableBy>;
-  opened: GroupsState;
+  initialState: GroupsState;
   state: GroupsState;
 
   constructor(app: App, dashboard: Dashboard, widget: Widget, { panel, bys }: Options = {}) {
@@ -63,21 +63,21 @@ export class GroupsDialog implements WidgetDialog {
     const cubeId = readId(toObject(widget.context?.cube).id);
     // Some servers send an id as a text in one place and as a number in another (strict: `texts`).
     const cube = this.#cubes.find(({ id }) => String(id) === String(cubeId));
-    this.opened = {
-      bys: bys ? chooseFrom(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
+    this.initialState = {
+      bys: bys ? readOfferedBys(bys, widget) : (readBys(widget.selectedBys) ?? UNKNOWN_BYS),
       cubeId: cube?.id ?? cubeId,
     };
-    this.state = this.opened;
+    this.state = this.initialState;
     this.lists = new DialogLists<AvailableBy>({
       content: "GroupBys",
       title: app.texts.GROUP_BY,
       texts: app.texts,
-      canAdd: allowAdvancedModeControls(dashboard, GROUPS_FEATURE),
+      canAdd: isAdvancedModeAllowed(dashboard, GROUPS_FEATURE),
       load: () => this.#loadAvailable(this.state.cubeId),
       isChosen: (node) => this.#isChosen(node),
-      choose: (node) => void this.availableItemTap(node),
+      choose: (node) => void this.toggleAvailableItem(node),
       find: ({ by, text }) => by && { text, by: { ...by, collectionId: undefined } },
-      onReturn: () => this.#restore(),
+      onReturn: () => this.#revertChanges(),
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -86,7 +86,9 @@ export class GroupsDialog implements WidgetDialog {
   /** All groups except the second breakdown of a cross tab. */
   get rows(): readonly By[] {
     const { bys } = this.state;
-    return this.#isSorted ? inOrder(bys) : bys.filter((by) => placeOf(by) !== CROSS_BY);
+    return this.#isSorted
+      ? sortByDrillOrder(bys)
+      : bys.filter((by) => drillPositionOf(by) !== CROSS_BY);
   }
 
   get crossBy(): By | undefined {
@@ -94,15 +96,15 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   get firstBy(): By | undefined {
-    const selected = keyTextOf(this.widget.firstBy ?? {});
+    const selected = keyDimensionIdOf(this.widget.firstBy ?? {});
     return (
-      this.rows.find((by) => placeOf(by) === 1) ??
-      this.rows.find((by) => keyTextOf(by) === selected)
+      this.rows.find((by) => drillPositionOf(by) === 1) ??
+      this.rows.find((by) => keyDimensionIdOf(by) === selected)
     );
   }
 
   get isChanged(): boolean {
-    return describeGroups(this.state) !== describeGroups(this.opened);
+    return groupsFingerprint(this.state) !== groupsFingerprint(this.initialState);
   }
 
   get shouldShowBottomBar(): boolean {
@@ -128,60 +130,61 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   /** Makes a group the first one. Applies that at once, unless there are other changes. */
-  async selectedItemTap(by: By): Promise<void> {
-    if (placeOf(by) === 0) return;
+  async makeFirstBy(by: By): Promise<void> {
+    if (drillPositionOf(by) === 0) return;
     if (by !== this.firstBy) {
       const bys = this.state.bys.map((each) => (each === by ? { ...by, newOrder: 1 } : each));
-      await (this.shouldShowBottomBar ? this.#reOrderBys(bys) : this.#applyAtOnce(bys));
+      await (this.shouldShowBottomBar ? this.#changeBys(bys) : this.#applyAtOnce(bys));
     } else if (!this.shouldShowBottomBar) await this.panel.dismiss();
   }
 
   /** Swaps the second breakdown of a cross tab with the first group. */
-  async onCrossByTap(): Promise<void> {
+  async swapCrossBy(): Promise<void> {
     const { crossBy, firstBy } = this;
     if (crossBy && firstBy) await this.#applyAtOnce(makeCrossBy(this.state.bys, firstBy));
   }
 
   /** Moves a row. Both positions only count rows that have a place in the order. */
   async moveRow(from: number, to: number): Promise<void> {
-    const rows = this.rows.filter((by) => placeOf(by) > 0);
+    const rows = this.rows.filter((by) => drillPositionOf(by) > 0);
     const target = rows[to];
-    if (target) await this.#reOrderBys(move(this.state.bys, rows[from], placeOf(target)));
+    if (target)
+      await this.#changeBys(moveGroup(this.state.bys, rows[from], drillPositionOf(target)));
   }
 
   /**
    * Makes a row the second breakdown of a cross tab. `from` only counts rows that have a place in the order.
    */
   async dropOnCrossBy(from: number): Promise<void> {
-    const by = this.rows.filter((each) => placeOf(each) > 0)[from];
+    const by = this.rows.filter((each) => drillPositionOf(each) > 0)[from];
     if (!by) return;
     const bys = makeCrossBy(this.state.bys, by);
-    await (this.supportsReorder ? this.#reOrderBys(bys) : this.#applyAtOnce(bys));
+    await (this.supportsReorder ? this.#changeBys(bys) : this.#applyAtOnce(bys));
   }
 
   async toggleExpanded(by: By): Promise<void> {
     const isExpanded = by.isExpanded !== true;
-    await this.#reOrderBys(
+    await this.#changeBys(
       this.state.bys.map((each) => (each === by ? { ...by, isExpanded } : each)),
     );
   }
 
   async remove(by: By): Promise<void> {
-    await this.#reOrderBys(this.state.bys.filter((each) => each !== by));
+    await this.#changeBys(this.state.bys.filter((each) => each !== by));
   }
 
   /** Adds or removes a group, or switches to another cube. */
-  async availableItemTap({ by, cubeId }: AvailableBy): Promise<void> {
+  async toggleAvailableItem({ by, cubeId }: AvailableBy): Promise<void> {
     if (cubeId !== undefined) return this.#chooseCube(cubeId);
     if (!by) return;
     const { bys } = this.state;
     const others = bys.filter((each) => !isSameBy(each, by));
-    if (others.length < bys.length) return this.#reOrderBys(others);
+    if (others.length < bys.length) return this.#changeBys(others);
     const { keyId, dimId, displayText, isExpanded, collectionId } = by;
     // A new group has no place in the order yet.
     const { drillOrder: _, ...sent } = by.sent ?? {};
     const place = { index: -1, newOrder: highestOrder(bys) + 1 };
-    await this.#reOrderBys([
+    await this.#changeBys([
       ...bys,
       { keyId, dimId, displayText, isExpanded, collectionId, sent, ...place },
     ]);
@@ -191,7 +194,7 @@ export class GroupsDialog implements WidgetDialog {
     return this.lists.wayBack;
   }
 
-  stepBack(cause: "apply" | "cancel"): boolean {
+  closeInnerPart(cause: "apply" | "cancel"): boolean {
     return cause === "apply" ? this.lists.returnToSelected() : this.lists.cancelSearch();
   }
 
@@ -227,12 +230,12 @@ export class GroupsDialog implements WidgetDialog {
     if (this.panel.isOpen) this.state = before;
   }
 
-  #reOrderBys(bys: readonly By[]): Promise<void> {
-    return this.panel.settle(this.#tryOut(bys));
+  #changeBys(bys: readonly By[]): Promise<void> {
+    return this.panel.waitForCalculation(this.#requestChange(bys));
   }
 
   /** Shows a changed list at once, and restores the previous one if the server refuses it. */
-  async #tryOut(bys: readonly By[]): Promise<void> {
+  async #requestChange(bys: readonly By[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
     const answer = await this.#ask(this.state);
@@ -243,7 +246,7 @@ export class GroupsDialog implements WidgetDialog {
   async #chooseCube(cubeId: Cube["id"]): Promise<void> {
     if (cubeId === this.state.cubeId) return this.lists.goUp();
     const answer = await this.#loadAvailable(cubeId, true);
-    if (answer.ok) this.lists.take(answer.data ?? []);
+    if (answer.ok) this.lists.setTree(answer.data ?? []);
     else this.#app.connection.showFailure(answer);
   }
 
@@ -260,7 +263,7 @@ export class GroupsDialog implements WidgetDialog {
       this.state = { bys: readBys(selectedBys) ?? state.bys, cubeId };
       // The server's list can be more complete than that of the widget. This must not count as a change by
       // the user.
-      if (!isChanged && cubeId === this.opened.cubeId) this.opened = this.state;
+      if (!isChanged && cubeId === this.initialState.cubeId) this.initialState = this.state;
     }
     const cubeText = this.#app.texts.IDS_ST_CUBE;
     const cubes = { cubes: this.#cubes, cubeId, cubeText };
@@ -270,7 +273,7 @@ export class GroupsDialog implements WidgetDialog {
   #ask({ bys, cubeId }: GroupsState, fields = {}, mask = true): Promise<Answer<JsonObject>> {
     // Send null instead of an empty list, which would remove all groups.
     const groupBys = bys === UNKNOWN_BYS ? null : JSON.stringify(generateGroupBysParam(bys));
-    return this.#dashboard.ask(
+    return this.#dashboard.requestData(
       {
         widgetId: this.widget.id,
         subAction: "groupBys",
@@ -288,8 +291,8 @@ export class GroupsDialog implements WidgetDialog {
   }
 
   /** Call when the user cancels a search. Reverts all changes since the dialog was opened. */
-  #restore(): void {
-    if (this.state.cubeId !== this.opened.cubeId) this.lists.take(undefined);
-    this.state = this.opened;
+  #revertChanges(): void {
+    if (this.state.cubeId !== this.initialState.cubeId) this.lists.setTree(undefined);
+    this.state = this.initialState;
   }
 }

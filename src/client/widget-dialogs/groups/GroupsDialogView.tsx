@@ -1,12 +1,16 @@
 import { observer } from "mobx-react-lite";
-import { Choice, Choices, Chosen } from "../../../shared/ui/choices/Choices.tsx";
+import { Choice, Choices, ChosenRow } from "../../../shared/ui/choices/Choices.tsx";
 import { IconButton } from "../../../shared/ui/Icon.tsx";
-import { ChangesBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
-import { DragHandle, DropTarget, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
+import {
+  DragHandle,
+  DropTarget,
+  ReorderableList,
+} from "../../../shared/ui/reorder/ReorderableList.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
-import { type By, canRemove, placeOf } from "./bys.ts";
+import { type By, canRemove, drillPositionOf } from "./bys.ts";
 import type { GroupsDialog } from "./GroupsDialog.ts";
 import "./groups-dialog.css";
 
@@ -24,9 +28,9 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
     <>
       <DialogListsView
         lists={lists}
-        onBack={lists.found && onBack ? lists.leaveResults : undefined}
+        onBack={lists.searchResults && onBack ? lists.leaveResults : undefined}
       >
-        <Reorder
+        <ReorderableList
           canMove={supportsReorder}
           onMove={(from, to) => void moveRow(from, to)}
           {...(crossBy && { onDrop: (from) => void dropOnCrossBy(from) })}
@@ -37,7 +41,7 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
                 type="button"
                 className="cross-by-item"
                 data-item-id="crossByItem"
-                onClick={() => void dialog.onCrossByTap()}
+                onClick={() => void dialog.swapCrossBy()}
               >
                 <span className="cross-by-item-header">{texts.CROSS_BY}</span>
                 <span className="cross-by-item-text drop-slot">{crossBy.displayText}</span>
@@ -50,9 +54,9 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
               <Row key={index} dialog={dialog} by={by} />
             ))}
           </Choices>
-        </Reorder>
+        </ReorderableList>
       </DialogListsView>
-      {hasBar && <ChangesBar isSteady cancelId="cancelGroupBy" applyId="applyExplore" />}
+      {hasBar && <ApplyCancelBar isSteady cancelId="cancelGroupBy" applyId="applyExplore" />}
     </>
   );
 });
@@ -60,9 +64,9 @@ export const GroupsDialogView = observer(function GroupsDialogView({ dialog }: P
 type RowProps = Props & { by: By };
 
 const Row = observer(function Row({ dialog, by }: RowProps) {
-  const { firstBy, lists, selectedItemTap, supportsDragDrop } = dialog;
+  const { firstBy, lists, makeFirstBy, supportsDragDrop } = dialog;
   const texts = useTexts();
-  const place = placeOf(by);
+  const place = drillPositionOf(by);
   const text = by.displayText ?? "";
   const common = {
     text,
@@ -71,7 +75,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
       <DragHandle label={`${texts.IDS_ST_MOVE_M} ${place}. ${text}`} />
     ),
   };
-  const tap = () => void selectedItemTap(by);
+  const tap = () => void makeFirstBy(by);
   if (lists.viewMode === "basic") {
     return (
       <Choice
@@ -85,7 +89,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
     );
   }
   return (
-    <Chosen
+    <ChosenRow
       {...common}
       {...(place > 0 && { onPress: tap, isPressed: by === firstBy })}
       end={

@@ -1,6 +1,6 @@
 import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { TreeNode } from "../DialogLists.ts";
-import { type By, CROSS_BY, isSameBy, placeOf } from "./bys.ts";
+import { type By, CROSS_BY, drillPositionOf, isSameBy } from "./bys.ts";
 
 /** A group that the user can add to a widget, a cube to which it can switch, or a folder. */
 export interface AvailableBy extends TreeNode<AvailableBy> {
@@ -27,7 +27,7 @@ export function buildAvailableBysTree(
   const keyIds = [...new Set(others.map(({ keyId = 0 }) => keyId))].toSorted((a, b) => a - b);
   return [
     ...(current ? [buildCubePicker(current, cubes)] : []),
-    ...keyIds.map((keyId) => buildKey(others.filter((by) => (by.keyId ?? 0) === keyId))),
+    ...keyIds.map((keyId) => buildKeyFolder(others.filter((by) => (by.keyId ?? 0) === keyId))),
     ...(items.length > 0
       ? [{ text: `${items[0]?.cubeDescription ?? ""} ${cubeText}`, children: items.map(toLeaf) }]
       : []),
@@ -50,7 +50,7 @@ function buildCubePicker(current: Cube, cubes: readonly Cube[]): AvailableBy {
 }
 
 /** Returns the folder of a key. It contains the key itself, and then its dimensions in the server's order. */
-function buildKey(bys: readonly By[]): AvailableBy {
+function buildKeyFolder(bys: readonly By[]): AvailableBy {
   const children = bys
     .filter(({ collectionId }) => collectionId === undefined)
     .toSorted((one, other) => sortValueOf(one) - sortValueOf(other))
@@ -61,7 +61,7 @@ function buildKey(bys: readonly By[]): AvailableBy {
 
 function sortValueOf(by: By): number {
   if (by.dimId === undefined) return Number.NEGATIVE_INFINITY;
-  return placeOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
+  return drillPositionOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
 }
 
 /**

@@ -1,13 +1,13 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readList,
+  readNumber,
   readObject,
   readText,
 } from "../../../shared/core/readers.ts";
 import {
-  collectionOf,
+  collectionIdField,
   type KeyDimension,
   keyDimensionReaders,
 } from "../../widgets/keyDimension.ts";
@@ -49,13 +49,13 @@ export const readBys = readList((given) => {
 
 const readBy = readObject<Omit<By, "sent">>({
   ...keyDimensionReaders,
-  index: readAmount,
-  drillOrder: readAmount,
-  newOrder: readAmount,
-  isCrossBy: readFlag,
-  isFiltered: readFlag,
-  isTemporary: readFlag,
-  isChecked: readFlag,
+  index: readNumber,
+  drillOrder: readNumber,
+  newOrder: readNumber,
+  isCrossBy: readBoolean,
+  isFiltered: readBoolean,
+  isTemporary: readBoolean,
+  isChecked: readBoolean,
   cubeDescription: readText,
 });
 
@@ -68,17 +68,17 @@ export function isSameBy(one: By, other: By): boolean {
 export function generateGroupBysParam(bys: readonly By[]): readonly JsonObject[] {
   return bys.map((by) => {
     const fields = SENT_FIELDS.map((name) => [name, by[name] ?? by.sent?.[name]]);
-    return { ...Object.fromEntries(fields), ...collectionOf(by) };
+    return { ...Object.fromEntries(fields), ...collectionIdField(by) };
   });
 }
 
 /** Returns the place that the user has chosen, or otherwise the current one. */
-export function placeOf({ drillOrder = 0, isCrossBy, newOrder }: By): number {
+export function drillPositionOf({ drillOrder = 0, isCrossBy, newOrder }: By): number {
   return newOrder ?? (isCrossBy ? CROSS_BY : drillOrder);
 }
 
 export function crossByOf(bys: readonly By[]): By | undefined {
-  return bys.find((by) => placeOf(by) === CROSS_BY);
+  return bys.find((by) => drillPositionOf(by) === CROSS_BY);
 }
 
 /**
@@ -89,14 +89,14 @@ export function canRemove({ isFiltered, isTemporary }: By): boolean {
 }
 
 /** Sorts the groups in the order of drilling down. Those outside this order come first. */
-export function inOrder(bys: readonly By[]): readonly By[] {
+export function sortByDrillOrder(bys: readonly By[]): readonly By[] {
   const rows = bys
-    .filter((by) => placeOf(by) !== CROSS_BY)
-    .toSorted((one, other) => placeOf(one) - placeOf(other));
+    .filter((by) => drillPositionOf(by) !== CROSS_BY)
+    .toSorted((one, other) => drillPositionOf(one) - drillPositionOf(other));
   const ordered = rows.filter(({ newOrder }) => newOrder === undefined);
-  const outside = ordered.filter((by) => placeOf(by) === 0).length;
+  const outside = ordered.filter((by) => drillPositionOf(by) === 0).length;
   for (const by of rows.filter(({ newOrder }) => newOrder !== undefined)) {
-    ordered.splice(outside + placeOf(by) - 1, 0, by);
+    ordered.splice(outside + drillPositionOf(by) - 1, 0, by);
   }
   return ordered;
 }
@@ -106,15 +106,19 @@ export function highestOrder(bys: readonly By[]): number {
 }
 
 /** Moves a group to another place in the order. It then has no position in the server's list. */
-export function move(bys: readonly By[], moved: By | undefined, newOrder: number): readonly By[] {
+export function moveGroup(
+  bys: readonly By[],
+  moved: By | undefined,
+  newOrder: number,
+): readonly By[] {
   return bys.map((by) => (by === moved ? { ...by, newOrder, index: -1 } : by));
 }
 
 /** Makes a group the second breakdown of a cross tab. The previous one returns to the order. */
 export function makeCrossBy(bys: readonly By[], chosen: By): readonly By[] {
-  const newOrder = placeOf(chosen) === 1 ? 1 : 2;
+  const newOrder = drillPositionOf(chosen) === 1 ? 1 : 2;
   const former = bys.find(({ isCrossBy }) => isCrossBy);
-  return move(bys, former, newOrder).map((by) =>
+  return moveGroup(bys, former, newOrder).map((by) =>
     by === chosen ? { ...by, newOrder: CROSS_BY } : by,
   );
 }

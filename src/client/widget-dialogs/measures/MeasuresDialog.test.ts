@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { settle } from "../../dashboard/dashboardFixture.ts";
+import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, parameterOf, search, tapNode, type WidgetToOpen } from "../dialogFixture.ts";
-import { displayTextOf, type MeasureEntry, readEntries } from "./entries.ts";
+import { displayTextOf, type MeasureEntry, readMeasureEntries } from "./entries.ts";
 import { MeasuresDialog } from "./MeasuresDialog.ts";
 
 /** Opens the measures of a widget from its card. By default, these are Sales, Plan and Plan reached. */
@@ -13,7 +13,7 @@ async function openMeasures(wanted?: WidgetToOpen) {
   const { app, dashboard, widget } = started;
   const open = () => {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
-    const card = dashboard.interaction.cardOf(WidgetCard);
+    const card = dashboard.interaction.findOpenCard(WidgetCard);
     card?.openMeasures();
     if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
     throw new Error("The measures did not open.");
@@ -78,11 +78,11 @@ test("whoever leaves before the server has answered keeps what was tapped", asyn
 test("what could be added is asked for once, and what is added goes at the end", async () => {
   const { dialog, names, updates } = await openMeasures();
   const { lists } = dialog;
-  lists.advancedControlTapped();
-  await settle();
-  lists.show("selected");
-  lists.show("available");
-  await settle();
+  lists.openAdvancedMode();
+  await waitForAnswers();
+  lists.showTab("selected");
+  lists.showTab("available");
+  await waitForAnswers();
   expect(updates().map(({ subAction }) => subAction)).toEqual(["getMeasures"]);
   // Folders without measures for this dashboard are left out.
   const folders = ["Sales", "Plan", "Cost and Margin", "Returns"];
@@ -102,7 +102,7 @@ test("what could be added is asked for once, and what is added goes at the end",
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached", "Returns %"]);
   expect(updates()).toHaveLength(before);
 
-  lists.show("available");
+  lists.showTab("available");
   await tapNode(lists, "Returns");
   await tapNode(lists, "Returns %");
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
@@ -119,8 +119,8 @@ test("what has no id of its own never looks chosen because of the list's groups"
   const body = { children: [{ name: "All", children }] };
   server.fail("dashboard/update", { status: 200, body });
   const { lists } = dialog;
-  lists.advancedControlTapped();
-  await settle();
+  lists.openAdvancedMode();
+  await waitForAnswers();
   await tapNode(lists, "All");
   expect(lists.nodes?.map(lists.isChosen)).toEqual([false, true]);
 });
@@ -130,11 +130,11 @@ test("Cancel ends a search from basic mode with the list as it was, then the dia
   const { lists, panel } = dialog;
   await dialog.toggle(find(dialog, "Plan"));
   search(dialog.lists, "MARGIN");
-  await settle();
+  await waitForAnswers();
   expect(lists.nodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
   expect(lists.header.title).toBe("Search: MARGIN");
   for (const node of lists.nodes ?? []) lists.tap(node);
-  await settle();
+  await waitForAnswers();
 
   panel.cancel();
   expect([lists.viewMode, lists.tab, lists.header.title]).toEqual([
@@ -151,16 +151,16 @@ test("a cleared search leads back to where it began, with what was found and add
   const { dialog, names } = await openMeasures();
   const { lists } = dialog;
   search(dialog.lists, "visit");
-  await settle();
+  await waitForAnswers();
   for (const node of lists.nodes ?? []) lists.tap(node);
-  await settle();
+  await waitForAnswers();
   lists.header.clearSearch();
   expect([lists.viewMode, lists.tab]).toEqual(["basic", "selected"]);
   expect(names(dialog)).toContain("Visitors");
 
-  lists.advancedControlTapped();
+  lists.openAdvancedMode();
   search(dialog.lists, "no such thing");
-  await settle();
+  await waitForAnswers();
   expect(lists.nodes).toEqual([]);
   lists.header.clearSearch();
   expect([lists.viewMode, lists.tab, lists.hasTabs]).toEqual(["advanced", "available", true]);
@@ -178,7 +178,7 @@ test("of two that are called alike, a search says which is whose", async () => {
   server.fail("dashboard/update", { status: 200, body: { children } });
   const find = async (text: string) => {
     search(dialog.lists, text);
-    await settle();
+    await waitForAnswers();
     return dialog.lists.nodes?.map((node) => [node.text, node.place]);
   };
   expect(await find("city")).toEqual([
@@ -224,7 +224,7 @@ test("a tree that did not arrive can be asked for again, and a search goes on wi
   const { dialog, server } = await openMeasures();
   server.fail("dashboard/update", { status: 500, body: {} });
   search(dialog.lists, "stock");
-  await settle();
+  await waitForAnswers();
   expect(dialog.lists.failure).toBe("An unexpected error occurred. Please try again later.");
   await dialog.lists.retry();
   expect(dialog.lists.nodes?.map(({ text }) => text)).toEqual(["Stock"]);
@@ -255,7 +255,7 @@ test("older servers are told of nothing but measures, and never to hide them all
   const features = { mobileSupportsSettingMeasures: false };
   const { app, find, names, open, updates, widget } = await openMeasures({ features });
   const address = { type: "description", keyId: 1, keyDescriptionIndex: 2, description: "Address" };
-  const parameterResponses = [address, ...(readEntries(widget.context?.parameters) ?? [])];
+  const parameterResponses = [address, ...(readMeasureEntries(widget.context?.parameters) ?? [])];
   widget.merge({ context: { ...widget.context, parameters: { parameterResponses } } });
   const dialog = open();
   for (const name of names(dialog)) await dialog.toggle(find(dialog, name));
@@ -281,9 +281,9 @@ test("a waterfall shows one measure, whose place another one takes", async () =>
   await dialog.toggle(find(dialog, "Sales"));
   expect(names(dialog)).toEqual(["Sales"]);
   search(dialog.lists, "returns %");
-  await settle();
+  await waitForAnswers();
   for (const node of dialog.lists.nodes ?? []) dialog.lists.tap(node);
-  await settle();
+  await waitForAnswers();
   expect(names(dialog)).toEqual(["Returns %"]);
 });
 
@@ -313,11 +313,11 @@ test("a filter that is opened beside some dates narrows their figures and no oth
   const [now, before, lastYear] = read();
   const [, second] = dialog.groups;
   if (second) dialog.openFilters(second);
-  const filters = dashboard.interaction.cardOf(FilterPanel);
+  const filters = dashboard.interaction.findOpenCard(FilterPanel);
   const departments = filters?.choices.find(({ title }) => title === "Department");
   if (!filters || !departments) throw new Error("There are no departments.");
   filters.open(departments);
-  await settle();
+  await waitForAnswers();
   for (const member of departments.picker.list.members.slice(0, 1)) departments.picker.tap(member);
   await filters.panel.apply();
   expect(read()).toEqual([now, expect.not.stringMatching(`^${before}$`), lastYear]);
@@ -332,8 +332,8 @@ test("an exception widget tells of passed and failed, and of measures in advance
   expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Passed"]);
 
   const again = open();
-  again.lists.advancedControlTapped();
-  again.lists.show("selected");
+  again.lists.openAdvancedMode();
+  again.lists.showTab("selected");
   expect(names(again)).toEqual(["Plan reached"]);
   await again.toggle(find(again, "Plan reached"));
   expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);

@@ -7,14 +7,19 @@ import { canEditFilters } from "../../filters/canEditFilters.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
-import { allowAdvancedModeControls, supportsAdvancedMode } from "../rights.ts";
+import { isAdvancedModeAllowed, supportsAdvancedMode } from "../rights.ts";
 import { type AvailableMeasure, buildAvailableMeasures } from "./availableMeasures.ts";
-import { generateMeasureParams, isSameMeasure, type MeasureEntry, readEntries } from "./entries.ts";
+import {
+  generateMeasureParams,
+  isSameMeasure,
+  type MeasureEntry,
+  readMeasureEntries,
+} from "./entries.ts";
 import { buildSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
 import { chooseViewerMeasures } from "./viewerMeasures.ts";
 
 /** With this feature, the server can add and remove measures. Without it, the server can only hide them. */
-const FEATURE = "mobileSupportsSettingMeasures";
+const SET_MEASURES_FEATURE = "mobileSupportsSettingMeasures";
 
 /**
  * The dialog for the measures of a widget. The user can hide them, and in advanced mode also add and remove
@@ -23,7 +28,7 @@ const FEATURE = "mobileSupportsSettingMeasures";
 export class MeasuresDialog implements WidgetDialog {
   readonly #app: App;
   readonly #dashboard: Dashboard;
-  readonly #opened: readonly MeasureEntry[];
+  readonly #initialEntries: readonly MeasureEntry[];
   readonly name = "measuresDataComponent";
   readonly onBack = "apply";
   readonly widget: Widget;
@@ -36,16 +41,16 @@ export class MeasuresDialog implements WidgetDialog {
     this.#app = app;
     this.#dashboard = dashboard;
     this.widget = widget;
-    this.#opened = readEntries(widget.context?.parameters) ?? [];
-    this.entries = this.#opened;
+    this.#initialEntries = readMeasureEntries(widget.context?.parameters) ?? [];
+    this.entries = this.#initialEntries;
     this.lists = new DialogLists<AvailableMeasure>({
       content: "Measures",
       title: app.texts.MEASURES,
       texts: app.texts,
-      canAdd: allowAdvancedModeControls(dashboard, FEATURE),
+      canAdd: isAdvancedModeAllowed(dashboard, SET_MEASURES_FEATURE),
       load: () => this.#loadAvailable(),
       isChosen: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
-      choose: (node) => void this.availableItemTap(node),
+      choose: (node) => void this.toggleAvailableItem(node),
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -56,7 +61,7 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return JSON.stringify(this.#params) !== JSON.stringify(this.#write(this.#opened));
+    return JSON.stringify(this.#params) !== JSON.stringify(this.#toParams(this.#initialEntries));
   }
 
   /** A waterfall always shows exactly one measure. */
@@ -78,13 +83,13 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /** Adds a measure, or removes it everywhere in the list. */
-  async availableItemTap({ entry }: AvailableMeasure): Promise<void> {
+  async toggleAvailableItem({ entry }: AvailableMeasure): Promise<void> {
     const isFound = (other: MeasureEntry) =>
       (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
     const others = this.entries.filter((other) => !isFound(other));
     const isThere = others.length < this.entries.length;
     const kept = this.isSingleMeasureSelectionMode ? [] : this.entries;
-    await this.#reOrderMeasures(isThere ? others : [...kept, entry]);
+    await this.#changeEntries(isThere ? others : [...kept, entry]);
   }
 
   async toggle(row: MeasureEntry): Promise<void> {
@@ -95,11 +100,11 @@ export class MeasuresDialog implements WidgetDialog {
       isSameMeasure(entry, row, this.#canSetMeasures) ? { ...entry, isHidden } : entry,
     );
     if (!this.#supportsAdvancedMode) this.entries = entries;
-    else await this.#reOrderMeasures(entries, isHidden ? undefined : { ...row, isHidden });
+    else await this.#changeEntries(entries, isHidden ? undefined : { ...row, isHidden });
   }
 
   async remove(row: MeasureEntry): Promise<void> {
-    await this.#reOrderMeasures(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
+    await this.#changeEntries(this.entries.filter((entry) => !isSameMeasure(entry, row, true)));
   }
 
   /** Opens the filters for the dates of these measures. Changes that were not applied are lost. */
@@ -114,10 +119,10 @@ export class MeasuresDialog implements WidgetDialog {
     return this.lists.wayBack;
   }
 
-  stepBack(cause: "apply" | "cancel"): boolean {
+  closeInnerPart(cause: "apply" | "cancel"): boolean {
     if (cause === "apply") return this.lists.returnToSelected();
     if (!this.lists.cancelSearch()) return false;
-    this.entries = this.#opened;
+    this.entries = this.#initialEntries;
     return true;
   }
 
@@ -143,52 +148,52 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   get #canSetMeasures(): boolean {
-    return this.#dashboard.features.hasFeature(FEATURE);
+    return this.#dashboard.features.hasFeature(SET_MEASURES_FEATURE);
   }
 
   get #supportsAdvancedMode(): boolean {
-    return supportsAdvancedMode(this.#dashboard, FEATURE);
+    return supportsAdvancedMode(this.#dashboard, SET_MEASURES_FEATURE);
   }
 
   get #params() {
-    return this.#write(this.entries);
+    return this.#toParams(this.entries);
   }
 
   /**
    * Returns the entries in the format for requests. Advanced mode is only about measures, so it leaves out
    * the numbers of passed and failed members.
    */
-  #write(entries: readonly MeasureEntry[]) {
+  #toParams(entries: readonly MeasureEntry[]) {
     const isLeftOut = isExceptionWidget(this.widget) && this.#isAdvanced;
     return entries
       .filter(({ exceptionType }) => !isLeftOut || !exceptionType)
       .map(generateMeasureParams);
   }
 
-  #reOrderMeasures(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
-    return this.panel.settle(this.#tryOut(entries, visible));
+  #changeEntries(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+    return this.panel.waitForCalculation(this.#requestChange(entries, visible));
   }
 
   /**
    * Shows a changed list at once, and restores the previous one if the server refuses it. The server may also
    * change the order, or hide other measures.
    */
-  async #tryOut(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
+  async #requestChange(entries: readonly MeasureEntry[], visible?: MeasureEntry): Promise<void> {
     const before = this.entries;
     this.entries = entries;
-    const answer = await this.#dashboard.ask({
+    const answer = await this.#dashboard.requestData({
       widgetId: this.widget.id,
       subAction: "setMeasures",
-      measures: JSON.stringify(this.#write(entries)),
+      measures: JSON.stringify(this.#toParams(entries)),
       newVisibleMeasure: visible ? JSON.stringify(generateMeasureParams(visible)) : null,
     });
-    this.entries = answer.ok ? (readEntries(answer.data?.parameters) ?? entries) : before;
+    this.entries = answer.ok ? (readMeasureEntries(answer.data?.parameters) ?? entries) : before;
     if (!answer.ok) this.#app.connection.showFailure(answer);
   }
 
   async #loadAvailable(): Promise<Answer<readonly AvailableMeasure[]>> {
     const fields = { widgetId: this.widget.id, subAction: "getMeasures" };
-    const answer = await this.#dashboard.ask(fields, { mask: false });
+    const answer = await this.#dashboard.requestData(fields, { mask: false });
     return answer.ok ? { ok: true, data: buildAvailableMeasures(answer.data) } : answer;
   }
 }

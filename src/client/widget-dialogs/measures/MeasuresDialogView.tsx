@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { Choice, Choices, Chosen, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
+import { Choice, Choices, ChosenRow, OrderMark } from "../../../shared/ui/choices/Choices.tsx";
 import { Pills } from "../../../shared/ui/choices/Pills.tsx";
 import { Icon, IconButton } from "../../../shared/ui/Icon.tsx";
-import { ChangesBar } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
 import { datePills } from "./datePills.ts";
@@ -25,7 +25,7 @@ export const MeasuresDialogView = observer(function MeasuresDialogView({ dialog 
           ))}
         </Choices>
       </DialogListsView>
-      <ChangesBar isSteady cancelId="cancelChangeMeasures" applyId="applyExplore" />
+      <ApplyCancelBar isSteady cancelId="cancelChangeMeasures" applyId="applyExplore" />
     </>
   );
 });
@@ -78,7 +78,7 @@ const SimpleRow = observer(function SimpleRow({ dialog, row }: RowProps) {
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
   if (!dialog.canHide(row)) {
-    return <Chosen text={text} isFaint={isHidden} start={isHidden && <HiddenMark />} />;
+    return <ChosenRow text={text} isFaint={isHidden} start={isHidden && <HiddenMark />} />;
   }
   return (
     <Choice
@@ -96,7 +96,7 @@ const FullRow = observer(function FullRow({ dialog, row }: RowProps) {
   const isHidden = row.isHidden === true;
   const canHide = dialog.canHide(row);
   return (
-    <Chosen
+    <ChosenRow
       text={text}
       isFaint={isHidden}
       start={

@@ -1,6 +1,6 @@
 import { isObject } from "../../../shared/core/json.ts";
 import type { TreeNode } from "../DialogLists.ts";
-import { type MeasureEntry, readType } from "./entries.ts";
+import { type MeasureEntry, measureTypeOf } from "./entries.ts";
 
 /** A measure that the user can add to a widget, or a folder of measures. */
 export interface AvailableMeasure extends TreeNode<AvailableMeasure> {
@@ -29,7 +29,7 @@ const OF_MEMBERS: { readonly [type: string]: readonly string[] } = {
 };
 
 function makeEntry(node: MeasureEntry): MeasureEntry {
-  const type = readType(node);
+  const type = measureTypeOf(node);
   const names = [...COPIED, ...(OF_MEMBERS[type] ?? [])].filter((name) => name in node);
   return {
     type,

@@ -3,11 +3,16 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { loadTexts } from "../../../shared/text/texts.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { buildAvailableMeasures } from "./availableMeasures.ts";
-import { displayTextOf, generateMeasureParams, isSameMeasure, readEntries } from "./entries.ts";
+import {
+  displayTextOf,
+  generateMeasureParams,
+  isSameMeasure,
+  readMeasureEntries,
+} from "./entries.ts";
 import { buildSelectedMeasures } from "./selectedMeasures.ts";
 
 const texts = await loadTexts("english");
-const read = (...parameterResponses: unknown[]) => readEntries({ parameterResponses }) ?? [];
+const read = (...parameterResponses: unknown[]) => readMeasureEntries({ parameterResponses }) ?? [];
 
 test.each<[string, JsonObject, JsonObject]>([
   ["a measure by any name", { type: "dataField", measureId: 7 }, { type: "measure", measureId: 7 }],

@@ -22,14 +22,14 @@ const AVAILABLE_TYPES: { readonly [type: string]: string } = {
 };
 
 /** Returns undefined if the server has not sent a list. */
-export function readEntries(parameters: unknown): readonly MeasureEntry[] | undefined {
+export function readMeasureEntries(parameters: unknown): readonly MeasureEntry[] | undefined {
   const responses = isObject(parameters) ? parameters.parameterResponses : undefined;
   if (!Array.isArray(responses)) return undefined;
-  return responses.filter(isObject).map((entry) => ({ ...entry, type: readType(entry) }));
+  return responses.filter(isObject).map((entry) => ({ ...entry, type: measureTypeOf(entry) }));
 }
 
 /** All unknown types are measures. */
-export function readType({ type }: JsonObject): string {
+export function measureTypeOf({ type }: JsonObject): string {
   const name = AVAILABLE_TYPES[String(type)] ?? String(type);
   return TYPES.includes(name) ? name : "measure";
 }
@@ -82,12 +82,12 @@ export function generateMeasureParams(entry: MeasureEntry): JsonObject {
     isTemporal,
     ...(isRemoved !== undefined && { isRemoved }),
     ...(isRemoved !== true && { isAdded: true }),
-    ...identify(entry),
+    ...identifierFields(entry),
   };
   return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, value ?? null]));
 }
 
-function identify(entry: MeasureEntry): JsonObject {
+function identifierFields(entry: MeasureEntry): JsonObject {
   const { customFieldId, customFieldName, dimId, keyId, measureId, type } = entry;
   switch (type) {
     case "measure":

@@ -1,4 +1,4 @@
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./entries.ts";
 
@@ -73,7 +73,7 @@ function groupRows(
   }
   return [...groups].map(([group, ofGroup]) => ({
     name: group && String(group.description),
-    dateSetupId: readWord(group?.dateSetupId) || undefined,
+    dateSetupId: readTextOrNumber(group?.dateSetupId) || undefined,
     rows: ofGroup,
   }));
 }

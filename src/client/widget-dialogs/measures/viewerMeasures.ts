@@ -1,4 +1,4 @@
-import { readAmount, readList, readObject } from "../../../shared/core/readers.ts";
+import { readList, readNumber, readObject } from "../../../shared/core/readers.ts";
 import type { MeasureEntry } from "./entries.ts";
 
 /**
@@ -11,7 +11,7 @@ export interface ViewerMeasure {
 
 const readMeasures = readList(
   readObject<ViewerMeasure>(
-    { id: readAmount, isVisible: (given) => given === true },
+    { id: readNumber, isVisible: (given) => given === true },
     "id",
     "isVisible",
   ),

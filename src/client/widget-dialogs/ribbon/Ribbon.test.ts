@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { toObject } from "../../../shared/core/json.ts";
 import type { ListPicker } from "../../../shared/ui/choices/ListPicker.ts";
-import { settle, slotsOf } from "../../dashboard/dashboardFixture.ts";
+import { slotsOf, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { DialogCard } from "../DialogCard.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
 import { openWidget } from "../dialogFixture.ts";
@@ -19,18 +19,18 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
   const { dashboard, server } = started;
   const { ribbon } = dashboard.interaction;
   const turnTo = (wanted: number) => {
-    const { slots, turn } = slotsOf(dashboard);
-    if (slots[0]) turn(slots[0], wanted);
+    const { slots, setPosition } = slotsOf(dashboard);
+    if (slots[0]) setPosition(slots[0], wanted);
   };
   turnTo(position);
-  await settle();
+  await waitForAnswers();
   server.forgetRequests();
   const open = (id: string) => {
     const button = ribbon.buttons.find((each) => each.id === id);
     if (!button) throw new Error(`There is no ${id}.`);
     // Without a page, the position of the card doesn't matter.
-    ribbon.spawnDialog(button, { x: 0, y: 0 });
-    return dashboard.interaction.cardOf(DialogCard)?.dialog;
+    ribbon.openDialog(button, { x: 0, y: 0 });
+    return dashboard.interaction.findOpenCard(DialogCard)?.dialog;
   };
   const openTypes = () => {
     const dialog = open("widgetTypeRibbonButton");
@@ -79,7 +79,7 @@ test("a widget that can't be loaded as it is can be changed, as far as it is kno
   const { enabled, ids, openTypes, server, turnTo } = await openRibbon();
   server.fail("dashboard/update", { status: 500 });
   turnTo(TREND);
-  await settle();
+  await waitForAnswers();
   expect(enabled()).toEqual(ids().filter((id) => id !== "measures"));
   await chooseType(openTypes(), "Waterfall");
   expect(enabled()).toEqual(ids());
@@ -93,7 +93,7 @@ test("the same button opens its dialog for the widget in view, and one at a time
   expect(ribbon.openId).toBeUndefined();
   turnTo(TREND);
   expect(enabled()).toEqual([]);
-  await settle();
+  await waitForAnswers();
   expect(enabled()).toEqual(ids());
   const second = openSettings();
   expect([first.panel.isOpen, second.panel.isOpen]).toEqual([false, true]);
@@ -107,12 +107,12 @@ test("the dates of a widget that can have several are listed without a request",
   const before = updates().length;
   const openDates = async () => {
     const dialog = open("dateRibbonButton");
-    await settle();
+    await waitForAnswers();
     if (dialog instanceof DateDialog) return dialog;
     throw new Error("The dates did not open.");
   };
   const dialog = await openDates();
-  expect([dialog.listed.length, dialog.opened]).toEqual([1, undefined]);
+  expect([dialog.listedSetups.length, dialog.opened]).toEqual([1, undefined]);
   expect(updates()).toHaveLength(before);
 
   // If the user closes the dialog without a change, it opens at the same setup again. If a change was
@@ -122,7 +122,7 @@ test("the dates of a widget that can have several are listed without a request",
   const again = await openDates();
   expect(again.dateSetupIndex).toBe(0);
   again.opened?.menu.rename("Mine");
-  await settle();
+  await waitForAnswers();
   await again.panel.apply();
   expect(again.panel.isOpen).toBe(false);
   expect((await openDates()).dateSetupIndex).toBeUndefined();
@@ -132,7 +132,7 @@ test("a tap beside a list of choices applies what was chosen before", async () =
   const { openSettings, updates } = await openRibbon();
   const dialog = openSettings();
   pick(dialog.chartTypes, "Bars");
-  dialog.gridTypes.activate();
+  dialog.gridTypes.openList();
   await dialog.panel.dismiss();
   expect([dialog.panel.isOpen, updates().length]).toEqual([false, 1]);
 });
@@ -236,7 +236,7 @@ test("a tap on the present type closes the list, another one turns the widget in
   const [sent, ...more] = updates();
   expect(sent).toMatchObject({ subAction: "switchAnalysisType", newWidgetType: "shareTrend" });
   expect(more).toEqual([]);
-  expect(dashboard.interaction.cardOf(DialogCard)).toBeUndefined();
+  expect(dashboard.interaction.findOpenCard(DialogCard)).toBeUndefined();
   expect(ribbon.widget).toMatchObject({ id: 1, type: "sharetrend", isLoaded: true });
   expect(toObject(ribbon.widget?.chart).series).toHaveLength(6);
 

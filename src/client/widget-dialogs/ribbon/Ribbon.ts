@@ -49,12 +49,12 @@ export class Ribbon {
 
   /** The id of the button whose dialog is open. */
   get openId(): string | undefined {
-    const card = this.#dashboard.interaction.cardOf(DialogCard);
+    const card = this.#dashboard.interaction.findOpenCard(DialogCard);
     const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;
     return card && RIBBON_BUTTONS.find(isOpen)?.id;
   }
 
-  spawnDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {
+  openDialog({ id, cardClassName, Dialog }: RibbonButton, anchor: Anchor): void {
     if (!this.widget) return;
     const previous = this.#dialogs.get(id);
     const dialog = new Dialog(this.#app, this.#dashboard, this.widget, { previous });

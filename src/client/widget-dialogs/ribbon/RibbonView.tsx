@@ -6,7 +6,7 @@ import type { Ribbon } from "./Ribbon.ts";
 import "./ribbon.css";
 
 export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Ribbon }) {
-  const { buttons, canOpen, openId, spawnDialog } = ribbon;
+  const { buttons, canOpen, openId, openDialog } = ribbon;
   const texts = useTexts();
   return (
     <div role="toolbar" aria-label={texts.EXPLORE} className="ribbon-panel" data-item-id="ribbon">
@@ -20,7 +20,7 @@ export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Rib
           className={classNames("ribbon-button", button.className)}
           aria-expanded={openId === button.id}
           disabled={!canOpen(button)}
-          onPress={({ currentTarget }) => spawnDialog(button, currentTarget)}
+          onPress={({ currentTarget }) => openDialog(button, currentTarget)}
         />
       ))}
     </div>

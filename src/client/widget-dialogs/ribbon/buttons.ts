@@ -6,7 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DateDialog } from "../dates/DateDialog.ts";
 import { GroupsDialog } from "../groups/GroupsDialog.ts";
-import { readEntries } from "../measures/entries.ts";
+import { readMeasureEntries } from "../measures/entries.ts";
 import { MeasuresDialog } from "../measures/MeasuresDialog.ts";
 import { SettingsDialog } from "../settings/SettingsDialog.ts";
 import { WidgetTypePicker } from "../types/WidgetTypePicker.ts";
@@ -70,7 +70,7 @@ export const RIBBON_BUTTONS: readonly RibbonButton[] = [
     Dialog: MeasuresDialog,
     isOffered: offersMeasures,
     // If the current list is unknown, an added measure would replace all others.
-    isReady: ({ context }) => readEntries(context?.parameters) !== undefined,
+    isReady: ({ context }) => readMeasureEntries(context?.parameters) !== undefined,
   },
   {
     id: "settingsRibbonButton",

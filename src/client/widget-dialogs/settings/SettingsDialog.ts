@@ -1,6 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readList, readObject, readText, readWord } from "../../../shared/core/readers.ts";
-import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import { readList, readObject, readText, readTextOrNumber } from "../../../shared/core/readers.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -9,7 +9,7 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
 import { offersGridTypes } from "../ribbon/toolkit.ts";
-import { batchUpdate, updateProperties } from "./batchUpdate.ts";
+import { batchUpdateFields, propertiesUpdate } from "./batchUpdateFields.ts";
 import { listChartTypes, rememberChartType } from "./chartTypes.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
@@ -41,7 +41,7 @@ export class SettingsDialog implements WidgetDialog {
       name: "showChartTypePicker",
       label: app.texts.GRAPH_VIEW,
       data: listChartTypes(app, widget),
-      initialSelection: readWord(widget.properties?.showChartType),
+      initialSelection: readTextOrNumber(widget.properties?.showChartType),
     });
     this.#opened = this.#pickers.map(({ selection }) => selection);
     observeFields(this);
@@ -64,12 +64,12 @@ export class SettingsDialog implements WidgetDialog {
     const showChartType = this.chartTypes.selection?.value;
     const actions = [
       ...(axes ? [{ subAction: "switchGridType", ...axes }] : []),
-      ...(isNewChart ? [updateProperties({ showChartType })] : []),
+      ...(isNewChart ? [propertiesUpdate({ showChartType })] : []),
     ];
     const isDone = await this.#dashboard.update(this.widget, {
       // Also send unchanged prices. If the widget has used those of the dashboard, they become its own.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
-      fields: { ...axes, ...(actions.length > 0 && batchUpdate(...actions)) },
+      fields: { ...axes, ...(actions.length > 0 && batchUpdateFields(...actions)) },
       isKept: axes !== undefined,
     });
     if (isDone && isNewChart) rememberChartType(this.#dashboard, this.widget, before);
@@ -106,7 +106,7 @@ export class SettingsDialog implements WidgetDialog {
 
   #makeGridTypePicker(): ListPicker {
     const { columnsGroupedBy, rowsGroupedBy } = this.widget.properties ?? {};
-    const [columns, rows] = [columnsGroupedBy, rowsGroupedBy].map(readWord);
+    const [columns, rows] = [columnsGroupedBy, rowsGroupedBy].map(readTextOrNumber);
     const present = this.#gridTypes.findIndex(
       ({ colAxis, rowAxis }) => colAxis === columns && rowAxis === rows,
     );
@@ -126,7 +126,7 @@ export class SettingsDialog implements WidgetDialog {
     // Compare the values first, because one option can be described by the name of another.
     const named =
       data.find(({ value }) => value === label) ?? data.find(({ text }) => text === label);
-    const present = isTextOf("IDS_MOD_EQUIV_NONE", label) ? none : named;
+    const present = isTranslationOf("IDS_MOD_EQUIV_NONE", label) ? none : named;
     return new ListPicker(this.panel, {
       name: "equivListPicker",
       label: this.#app.texts.EQUIVALENT,

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { ListPickerField } from "../../../shared/ui/choices/ListPickerView.tsx";
 import { SimpleHeader } from "../../../shared/ui/headers/SimpleHeader.tsx";
 import { Facts } from "../../../shared/ui/panel/Facts.tsx";
-import { ChangesBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { SettingsDialog } from "./SettingsDialog.ts";
 
@@ -20,7 +20,7 @@ export const SettingsDialogView = observer(function SettingsDialogView({ dialog 
           ))}
         </Facts>
       </PanelContent>
-      <ChangesBar isSteady cancelId="cancelExplore" applyId="applyExplore" />
+      <ApplyCancelBar isSteady cancelId="cancelExplore" applyId="applyExplore" />
     </>
   );
 });

@@ -17,14 +17,14 @@ export function listChartTypes({ session }: App, { kind, properties }: Widget): 
  * properties before the change. If they are still the same object, the answer contained no new ones.
  */
 export function rememberChartType(
-  { parameters, presentOf, remember }: Dashboard,
+  { parameters, findCurrentWidget, saveToHistory }: Dashboard,
   widget: Widget,
   before: WidgetProperties | undefined,
 ): void {
-  const { id, properties } = presentOf(widget);
+  const { id, properties } = findCurrentWidget(widget);
   if (!properties || properties === before) return;
   const { showChartType } = properties;
   // Add this step only after the answer. If the server has restarted, the answer also resets the parameters.
   parameters.applyDownlevel(id, { widgetProperties: JSON.stringify({ showChartType }) });
-  remember();
+  saveToHistory();
 }

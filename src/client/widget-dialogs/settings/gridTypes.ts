@@ -1,5 +1,5 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { readWord } from "../../../shared/core/readers.ts";
+import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
 /** What is in the rows of a grid, and what is in its columns. */
@@ -27,9 +27,9 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
   const { title, rowsGroupedBy, columnsGroupedBy } = view;
   const { RowsGroupedByForKeyList, ColumnsGroupedByForKeyList } = isListOn ? view : {};
   return {
-    viewTitle: readWord(title) ?? "",
-    rowAxis: readWord(RowsGroupedByForKeyList || rowsGroupedBy) ?? "",
-    colAxis: readWord(ColumnsGroupedByForKeyList || columnsGroupedBy) ?? "",
+    viewTitle: readTextOrNumber(title) ?? "",
+    rowAxis: readTextOrNumber(RowsGroupedByForKeyList || rowsGroupedBy) ?? "",
+    colAxis: readTextOrNumber(ColumnsGroupedByForKeyList || columnsGroupedBy) ?? "",
   };
 }
 
@@ -37,7 +37,7 @@ function readView(view: JsonObject, isListOn: boolean): GridType {
 function readPair(view: JsonObject, isListOn: boolean, texts: Texts): readonly GridType[] {
   if (Boolean(view.item4) !== isListOn) return [];
   const [viewTitle = "", rowAxis = "", colAxis = ""] = [view.item1, view.item2, view.item3].map(
-    readWord,
+    readTextOrNumber,
   );
   const isStandard = viewTitle === texts.IDS_ADM_STANDARD;
   const swappedTitle = isStandard ? texts.SWAPPED : `${viewTitle} ${texts.SWAPPED}`;

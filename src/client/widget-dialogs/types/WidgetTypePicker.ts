@@ -4,7 +4,7 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
-import { type AnalysisType, getAnalysisSectionWidgetTypes, isOneWay } from "./analysisTypes.ts";
+import { type AnalysisType, isOneWay, listAnalysisTypes } from "./analysisTypes.ts";
 
 /** The dialog that changes the type of a widget. A tap on a type is applied at once. */
 export class WidgetTypePicker implements WidgetDialog {
@@ -20,7 +20,7 @@ export class WidgetTypePicker implements WidgetDialog {
     this.#dashboard = dashboard;
     this.widget = widget;
     const configs = session.response?.addWidgetConfigs ?? [];
-    this.types = getAnalysisSectionWidgetTypes(configs, widget.kind, texts);
+    this.types = listAnalysisTypes(configs, widget.kind, texts);
     observeFields(this);
   }
 
@@ -29,7 +29,7 @@ export class WidgetTypePicker implements WidgetDialog {
   }
 
   async choose(type: AnalysisType): Promise<void> {
-    if (type.kind === this.widget.kind || !(await this.#mayLeave())) return this.panel.close();
+    if (type.kind === this.widget.kind || !(await this.#confirmChange())) return this.panel.close();
     this.selected = type;
     await this.panel.apply();
   }
@@ -42,7 +42,7 @@ export class WidgetTypePicker implements WidgetDialog {
     return isDone;
   }
 
-  async #mayLeave(): Promise<boolean> {
+  async #confirmChange(): Promise<boolean> {
     const { messages, texts } = this.#dashboard;
     if (!isOneWay(this.widget.kind)) return true;
     return messages.confirm("", texts.CANT_RETURN_TO_ANALYSIS_TYPE_MESSAGE);

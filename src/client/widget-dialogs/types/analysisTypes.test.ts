@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { loadTexts } from "../../../shared/text/texts.ts";
-import { getAnalysisSectionWidgetTypes } from "./analysisTypes.ts";
+import { listAnalysisTypes } from "./analysisTypes.ts";
 
 const texts = await loadTexts("german");
 const config = (widgetType: string, category: string, more = {}) => ({
@@ -23,7 +23,7 @@ test.each(["Data", "Daten", "データ"])(
   "what has no category becomes what stands in that of figures, which its server calls %s",
   (category) => {
     const configs = [config("comparative", category), config("text", "Content")];
-    const types = getAnalysisSectionWidgetTypes(configs, "geowidget", texts);
+    const types = listAnalysisTypes(configs, "geowidget", texts);
     expect(types.map(({ displayName }) => displayName)).toEqual(["COMPARATIVE", "Geo"]);
   },
 );
@@ -35,7 +35,7 @@ test.each([
   ["geowidget", ["COMPARATIVE", "SHARETREND", "Geo"]],
   ["unheard", ["COMPARATIVE", "SHARETREND", "unheard"]],
 ])("a %s can become what stands in its category, and is listed itself", (kind, expected) => {
-  const types = getAnalysisSectionWidgetTypes(CONFIGS, kind, texts);
+  const types = listAnalysisTypes(CONFIGS, kind, texts);
   expect(types.map(({ displayName }) => displayName)).toEqual(expected);
   expect(types.filter((type) => type.kind === kind)).toHaveLength(1);
 });

@@ -1,4 +1,4 @@
-import { isTextOf } from "../../../shared/text/comparedTexts.ts";
+import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import type { AddWidgetConfig } from "../../connection/session/LoginResponse.ts";
 
@@ -23,7 +23,7 @@ export function isOneWay(kind: string): kind is keyof typeof ONE_WAY {
 }
 
 /** Returns the types to which a widget can be changed, and its current type. */
-export function getAnalysisSectionWidgetTypes(
+export function listAnalysisTypes(
   configs: readonly AddWidgetConfig[],
   kind: string,
   texts: Texts,
@@ -31,7 +31,7 @@ export function getAnalysisSectionWidgetTypes(
   const own = configs.find(({ widgetType }) => widgetType.toLowerCase() === kind);
   const types = configs
     .filter(({ category }) =>
-      own ? category === own.category : isTextOf("WIDGET_TYPE_DATA", category),
+      own ? category === own.category : isTranslationOf("WIDGET_TYPE_DATA", category),
     )
     .filter(({ subcategory }) => (subcategory || "") === (own?.subcategory || ""))
     .filter(({ analysisToolkit }) => analysisToolkit)

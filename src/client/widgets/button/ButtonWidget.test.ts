@@ -1,15 +1,15 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { startClient } from "../../../../tests/startClient.ts";
-import { settle, startDashboards } from "../../dashboard/dashboardFixture.ts";
-import { withdrawOwn } from "../../dashboard/withdrawOwn.ts";
+import { startDashboards, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
+import { removeReplacedChoices } from "../../dashboard/removeReplacedChoices.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
-import { ALL_PASS, Filter } from "../Filter.ts";
+import { EMPTY_SELECTION, Filter } from "../Filter.ts";
 import { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { WidgetParameters } from "../WidgetParameters.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
-import { settleButton } from "./buttonSteps.ts";
+import { syncButtonSteps } from "./buttonSteps.ts";
 
 const ANTWERP = { name: "Antwerp", value: "S-08", selected: true };
 
@@ -17,7 +17,7 @@ async function openStoreDay(dataSet: number = DATA_SET.standard) {
   const { app, server } = await startClient({ dataSet });
   const reference = JSON.stringify({ path: "/Published/Store+Manager's+Day" });
   await app.dashboards.showDashboard(encodeURIComponent(reference));
-  await settle();
+  await waitForAnswers();
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   const find = (title: string) => {
@@ -33,7 +33,7 @@ async function openStoreDay(dataSet: number = DATA_SET.standard) {
     return entries.find(({ id }) => id === widget.id)?.downLevels;
   };
   const storesIn = (filters = current.filters) =>
-    filters.find(({ title }) => title === "Store")?.chosen ?? [];
+    filters.find(({ title }) => title === "Store")?.chosenMembers ?? [];
   return { app, current, find, sentSteps, server, storesIn };
 }
 
@@ -76,7 +76,7 @@ test("who taps again after an answer was lost sees what the button has set", asy
   const antwerp = find("Only Antwerp");
   server.fail("dashboard/update", { status: 0, isDone: true });
   await antwerp.button.performButtonAction();
-  await settle();
+  await waitForAnswers();
   app.messages.closeBox();
   await antwerp.button.performButtonAction();
   expect([antwerp.button.isPressed, storesIn()]).toEqual([true, [ANTWERP]]);
@@ -87,7 +87,7 @@ test("an answer that was on its way knows nothing of a tap", async () => {
   const antwerp = find("Only Antwerp");
   server.delay("dashboard/update", 30);
   const late = current.update(antwerp.widget);
-  await settle();
+  await waitForAnswers();
   server.delay("dashboard/update", 60);
   await Promise.all([late, antwerp.button.performButtonAction()]);
   server.delay("dashboard/update", 0);
@@ -109,7 +109,7 @@ test.each([
 
   const choose = async (title: string, hostCode: string, name: string) => {
     current.interaction.openFilters();
-    const panel = current.interaction.cardOf(FilterPanel);
+    const panel = current.interaction.findOpenCard(FilterPanel);
     const choice = panel?.choices.find((each) => each.title === title);
     choice?.picker.tap({ hostCode, name });
     return panel?.panel.apply();
@@ -139,18 +139,18 @@ test("filters can be changed that a button had set before the dashboard was shar
   const before = figures();
   await find("Only Antwerp").button.performButtonAction();
   await find("Last 30 Days").button.performButtonAction();
-  const kept = await current.keep<{ message: string }>({ action: "share", layout: "{}" });
+  const kept = await current.saveOrShare<{ message: string }>({ action: "share", layout: "{}" });
   const path = (kept.ok && kept.data?.message) || "";
-  await app.dashboards.showDashboard(path, { alreadyOpened: true });
-  await settle();
+  await app.dashboards.showDashboard(path, { addsHistoryEntry: true });
+  await waitForAnswers();
   const shared = app.dashboards.current;
   expect(shared?.filterSummary).toBe("Last 30 days | Store: Antwerp");
   expect(figures()).not.toBe(before);
   const filters = shared?.filters.map((filter) =>
-    filter.isOfMembers ? filter.selecting(ALL_PASS) : filter.choosing([]),
+    filter.isMemberFilter ? filter.withSelection(EMPTY_SELECTION) : filter.withMembers([]),
   );
   await shared?.update(undefined, { filters: filters ?? [] });
-  await settle();
+  await waitForAnswers();
   expect(shared?.filterSummary).toBe("");
   expect(figures()).toBe(before);
 });
@@ -162,7 +162,7 @@ test("a filter that two buttons have set is free of both once somebody changes i
   );
   // The filter names the button that was pressed last.
   const filter = new Filter({ type: "filterWidget", widgetId: 8, keyId: 1, dimId: 1 });
-  withdrawOwn({ filters: [], parameters, widgets: [] }, { filters: [filter] });
+  removeReplacedChoices({ filters: [], parameters, widgets: [] }, { filters: [filter] });
   expect(parameters.toList().flatMap(({ downLevels }) => downLevels)).toEqual([]);
 });
 
@@ -179,12 +179,12 @@ test.each([
     const properties = { actionType: "filter", filtersAreApplied: true, appliedFilters };
     const button = new Widget({ id: 7, type: "button", properties });
     const steps = () => parameters.getWidgetParameter(7, "downLevels") ?? [];
-    settleButton(button, steps(), parameters);
+    syncButtonSteps(button, steps(), parameters);
     const filter = (more: object) => new Filter({ type: "filterWidget", widgetId: 7, ...more });
     const dashboard = { filters: [], parameters, widgets: [button] };
-    withdrawOwn(dashboard, { filters: [filter({ keyId: 1, dimId: 2 })] });
+    removeReplacedChoices(dashboard, { filters: [filter({ keyId: 1, dimId: 2 })] });
     expect(steps()).toHaveLength(1);
-    withdrawOwn(dashboard, { filters: [filter(given)] });
+    removeReplacedChoices(dashboard, { filters: [filter(given)] });
     expect(steps()).toEqual([]);
   },
 );
@@ -222,7 +222,7 @@ test("a dashboard with a path opens in the client, and back leads to the button"
   const properties = { actionType: "dashboard", dashboardPath: "/Published/Sales Overview" };
   const widget = new Widget({ type: "button", properties, navigationUrl: `id=${ID}` });
   await new ButtonWidget(widget, sales).performButtonAction();
-  await settle();
+  await waitForAnswers();
   expect(app.dashboards.current?.title).toBe("Sales Overview");
   expect(device.openedLinks).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { viewerAddress } from "../../connection/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
-import { pressOf } from "./buttonSteps.ts";
+import { toggleStepOf } from "./buttonSteps.ts";
 
 /** A widget that is one large button. Its designer chooses what it does and how it looks. */
 export class ButtonWidget {
@@ -18,7 +18,7 @@ export class ButtonWidget {
 
   /** The button's filters or dates are applied. Undefined for a button that only opens something. */
   get isPressed(): boolean | undefined {
-    return pressOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
+    return toggleStepOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
   }
 
   /** Without the server, only web addresses can be opened. */
@@ -31,7 +31,7 @@ export class ButtonWidget {
   async performButtonAction(): Promise<void> {
     const { baseUrl, features, openDashboard, openPage, update } = this.#host;
     const { navigationUrl, properties = {} } = this.#widget;
-    const press = pressOf(this.#widget);
+    const press = toggleStepOf(this.#widget);
     if (press) {
       // The change applies to all widgets, so the request names none.
       await update(this.#widget, { downLevel: press, fields: { widgetId: undefined } });
@@ -42,11 +42,11 @@ export class ButtonWidget {
       if (address) openPage(address);
     } else if (properties.dashboardPath) {
       openDashboard(viewerAddress(baseUrl, navigationUrl, features));
-    } else openPage(viewerAddress(baseUrl, this.#namingDataSet(navigationUrl), features));
+    } else openPage(viewerAddress(baseUrl, this.#withDataSet(navigationUrl), features));
   }
 
   /** Adds the data set in use, which the browser doesn't know. */
-  #namingDataSet(link: string): string {
+  #withDataSet(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);
     return String(query);

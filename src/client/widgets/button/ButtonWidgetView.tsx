@@ -1,22 +1,22 @@
 import { observer } from "mobx-react-lite";
 import type { CSSProperties } from "react";
-import { readAmount, readText, readWord } from "../../../shared/core/readers.ts";
+import { readNumber, readText, readTextOrNumber } from "../../../shared/core/readers.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { Picture } from "../../../shared/ui/Picture.tsx";
+import { RemoteImage } from "../../../shared/ui/RemoteImage.tsx";
 import { readTextScale } from "../../../shared/ui/textScale.ts";
 import { imageAddress } from "../panes/addresses.ts";
 import type { WidgetProperties } from "../WidgetProperties.ts";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { ButtonWidget } from "./ButtonWidget.ts";
-import { useWholeLines } from "./useWholeLines.ts";
+import { useLineClamp } from "./useLineClamp.ts";
 import "./button-widget.css";
 
 export const ButtonWidgetView = observer(function ButtonWidgetView(props: WidgetContentProps) {
   const { widget, host } = props;
   const { isDisabled, isPressed, performButtonAction } = host.contentOf(widget, ButtonWidget);
   const { properties = {} } = widget;
-  const fitLabel = useWholeLines();
-  const label = readWord(properties.buttonText) ?? "";
+  const fitLabel = useLineClamp();
+  const label = readTextOrNumber(properties.buttonText) ?? "";
   const iconFile = readText(properties.iconFile);
   const position = (iconFile && readText(properties.iconPosition)) || "left";
   return (
@@ -38,7 +38,7 @@ export const ButtonWidgetView = observer(function ButtonWidgetView(props: Widget
         <span className="btn-container-to-align-in">
           <span className={`btn-container-to-align icon-${position}`}>
             {iconFile && (
-              <Picture
+              <RemoteImage
                 className="widget-button-icon"
                 src={imageAddress(host.baseUrl, iconFile)}
                 style={sizeOfIcon(properties)}
@@ -72,10 +72,10 @@ function styleOf(properties: WidgetProperties): CSSProperties {
   const { borderShape, fontFamily } = properties;
   const family = readText(fontFamily);
   const style: { readonly [name in keyof CSSProperties]: string | undefined } = {
-    fontSize: growing(inPixels(properties.labelSize)),
+    fontSize: scaleWithUserText(inPixels(properties.labelSize)),
     color: readText(properties.labelColor),
     fontFamily: family && `${JSON.stringify(family)}, var(--font)`,
-    fontWeight: readWord(properties.fontWeight),
+    fontWeight: readTextOrNumber(properties.fontWeight),
     fontStyle: readText(properties.fontStyle),
     backgroundColor: readText(properties.backgroundColor),
     borderWidth: inPixels(properties.borderSize),
@@ -86,12 +86,12 @@ function styleOf(properties: WidgetProperties): CSSProperties {
 }
 
 function sizeOfIcon({ iconWidth, iconHeight }: WidgetProperties): CSSProperties {
-  const width = readAmount(iconWidth);
-  return width === undefined ? {} : { width, height: readAmount(iconHeight) ?? width };
+  const width = readNumber(iconWidth);
+  return width === undefined ? {} : { width, height: readNumber(iconHeight) ?? width };
 }
 
 function inPixels(size: unknown): string | undefined {
-  const pixels = readAmount(size);
+  const pixels = readNumber(size);
   return pixels === undefined ? undefined : `${pixels}px`;
 }
 
@@ -99,6 +99,6 @@ function inPixels(size: unknown): string | undefined {
  * Enlarges the designer's text size for users with larger text, as far as whole words still fit on a narrow
  * button.
  */
-function growing(size: string | undefined): string | undefined {
+function scaleWithUserText(size: string | undefined): string | undefined {
   return size && `min(${size} * ${readTextScale()}, max(${size}, 16cqi))`;
 }

@@ -1,6 +1,6 @@
 import { isObject } from "../../../shared/core/json.ts";
 import type { Filter } from "../Filter.ts";
-import { keyTextOf } from "../keyDimension.ts";
+import { keyDimensionIdOf } from "../keyDimension.ts";
 import type { Widget } from "../Widget.ts";
 import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
 
@@ -10,7 +10,7 @@ import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
  */
 
 /** Returns the step that applies what the button sets, or ends it. */
-export function pressOf({ properties = {} }: Widget): DownLevel | undefined {
+export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined {
   const isPressed = properties.filtersAreApplied !== true;
   if (properties.actionType === "dateRange") return { applyButtonDate: isPressed };
   if (properties.actionType === "filter") return { applyButtonFilters: isPressed };
@@ -21,7 +21,7 @@ export function pressOf({ properties = {} }: Widget): DownLevel | undefined {
  * Takes over from an answer whether a button's filters are applied. `told` are the steps that the request
  * sent. The answer says nothing about later ones.
  */
-export function settleButton(
+export function syncButtonSteps(
   widget: Widget,
   told: readonly DownLevel[],
   parameters: WidgetParameters,
@@ -31,10 +31,10 @@ export function settleButton(
   const last = told.at(-1);
   if (properties.filtersAreApplied === true) {
     const isNew = last?.applyButtonFilters === true && last.appliedFiltersMap === undefined;
-    const appliedFiltersMap = mapFilters(properties.appliedFilters);
+    const appliedFiltersMap = toFilterKeyMap(properties.appliedFilters);
     if (!isNew || !appliedFiltersMap) return;
     const named = { ...last, appliedFiltersMap };
-    parameters.rewriteSteps(id, (step) => [step === last ? named : step]).settle();
+    parameters.rewriteSteps(id, (step) => [step === last ? named : step]).commit();
     return;
   }
   if (!last) {
@@ -48,24 +48,26 @@ export function settleButton(
       if (step === last) return [released];
       return told.includes(step) ? [] : [step];
     })
-    .settle();
+    .commit();
 }
 
 /** Returns an object with the key and dimension of each filter as its keys. */
-function mapFilters(filters: unknown): DownLevel | undefined {
+function toFilterKeyMap(filters: unknown): DownLevel | undefined {
   if (!Array.isArray(filters)) return undefined;
-  return Object.fromEntries(filters.filter(isObject).map((filter) => [keyTextOf(filter), true]));
+  return Object.fromEntries(
+    filters.filter(isObject).map((filter) => [keyDimensionIdOf(filter), true]),
+  );
 }
 
 /**
  * Whether a button may have set this filter. Before the widget has loaded, it is unknown whether the button
  * is pressed.
  */
-export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
+export function canButtonSet({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
-  if (filter.isOfDates) return properties.actionType === "dateRange";
-  const keys = mapFilters(properties.appliedFilters);
-  return filter.widgetId === id || keys?.[filter.keyDimension] === true;
+  if (filter.isDateFilter) return properties.actionType === "dateRange";
+  const keys = toFilterKeyMap(properties.appliedFilters);
+  return filter.widgetId === id || keys?.[filter.keyDimensionId] === true;
 }
 
 /**
@@ -73,8 +75,8 @@ export function canSet({ id, kind, properties = {} }: Widget, filter: Filter): b
  * the filter names only that one.
  */
 export function isSetByButton(filter: Filter, widgetId: number, step: DownLevel): boolean {
-  if (filter.isOfDates) return step.applyButtonDate === true;
+  if (filter.isDateFilter) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
   if (applyButtonFilters !== true) return false;
-  return isObject(keys) ? keys[filter.keyDimension] === true : filter.widgetId === widgetId;
+  return isObject(keys) ? keys[filter.keyDimensionId] === true : filter.widgetId === widgetId;
 }

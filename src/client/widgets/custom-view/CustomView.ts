@@ -9,13 +9,13 @@ import type { WidgetHost } from "../WidgetHost.ts";
 import { inlineScripts } from "./inlineScripts.ts";
 
 /** A script that keeps failing would otherwise flood the log. */
-const MOST_ERRORS = 20;
-const LONGEST_REPORT = 5000;
+const MAX_ERRORS = 20;
+const MAX_REPORT_LENGTH = 5000;
 /** The longest error message for the user, which has to fit on a phone. */
-const LONGEST_NOTICE = 300;
+const MAX_NOTICE_LENGTH = 300;
 
 /** Comes first in the page, so that it catches the errors of all other scripts. */
-const REPORT_ERRORS = `<script>addEventListener("error", ({ message, error }) => {
+const ERROR_REPORTER_SCRIPT = `<script>addEventListener("error", ({ message, error }) => {
   if (message) parent.postMessage({ scriptError: { message, stack: String(error?.stack ?? "") } }, "*");
 });</script>`;
 
@@ -54,7 +54,9 @@ export class CustomView {
   get markup(): string | undefined {
     const { baseUrl } = this.#host;
     const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
-    return this.scripts === undefined ? undefined : [REPORT_ERRORS, this.scripts, page].join("\n");
+    return this.scripts === undefined
+      ? undefined
+      : [ERROR_REPORTER_SCRIPT, this.scripts, page].join("\n");
   }
 
   async #loadScripts(): Promise<void> {
@@ -62,21 +64,21 @@ export class CustomView {
   }
 
   /** Reports an error in the page to the user and the log. All other messages of the page are ignored. */
-  hear(data: unknown): void {
+  handleMessage(data: unknown): void {
     const error = isObject(data) ? data.scriptError : undefined;
     const message = isObject(error) && readText(error.message);
     if (!isObject(error) || !message) return;
     const { markup = "" } = this;
     if (this.#reported.markup !== markup) this.#reported = { markup, count: 0 };
     this.#reported.count += 1;
-    if (this.#reported.count > MOST_ERRORS) return;
-    log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, LONGEST_REPORT));
+    if (this.#reported.count > MAX_ERRORS) return;
+    log.error(`${message}\n${readText(error.stack) ?? ""}\n`.slice(0, MAX_REPORT_LENGTH));
     if (this.#reported.count > 1) return;
     const { messages, texts } = this.#host;
     // `alert` doesn't show its title, which is needed here to explain the message.
     const ok = { id: "ok", text: texts.IDS_BTN_OK_O, className: "applyBtn" };
     // Escaped, so that the page can't show links in a message of the client, such as one to a false sign-in.
-    const notice = escapeMarkup(message.slice(0, LONGEST_NOTICE));
+    const notice = escapeMarkup(message.slice(0, MAX_NOTICE_LENGTH));
     void messages.ask(texts.CUSTOM_VIEW_JS_ERROR, notice, [ok]);
   }
 }

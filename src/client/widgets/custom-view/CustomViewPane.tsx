@@ -5,7 +5,7 @@ import { CustomView } from "./CustomView.ts";
 
 export const CustomViewPane = observer(function CustomViewPane(props: WidgetContentProps) {
   const { widget, host } = props;
-  const { hear, markup, notice } = host.contentOf(widget, CustomView);
+  const { handleMessage, markup, notice } = host.contentOf(widget, CustomView);
   if (notice?.isPlain)
     return <div className="widget-message plain-iframe-error-message">{notice.text}</div>;
   if (notice) {
@@ -24,7 +24,7 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       itemId="customVisualizationRender"
       isPanned={host.isPanned}
       isHeld={host.isHeld}
-      onMessage={hear}
+      onMessage={handleMessage}
     />
   );
 });

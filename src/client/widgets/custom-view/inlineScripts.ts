@@ -1,4 +1,4 @@
-import { decodeBytes } from "../../../shared/core/base64.ts";
+import { base64ToBytes } from "../../../shared/core/base64.ts";
 import { log } from "../../../shared/core/log.ts";
 
 /**
@@ -19,7 +19,7 @@ export async function inlineScripts(addresses: readonly string[]): Promise<strin
 async function readScript(address: string): Promise<string | undefined> {
   // Scripts saved on the device are data URLs, which many hosts' security policies block for `fetch`.
   const [, saved] = /^data:[^,]*;base64,(.*)$/.exec(address) ?? [];
-  if (saved !== undefined) return new TextDecoder().decode(decodeBytes(saved));
+  if (saved !== undefined) return new TextDecoder().decode(base64ToBytes(saved));
   try {
     const response = await fetch(address, { cache: "no-cache" });
     // Some hosts send a page in place of a missing file.

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { tellApart } from "../../../shared/ui/tellApart.ts";
+import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import type { Widget } from "../Widget.ts";
 import type { DashboardLink } from "../WidgetProperties.ts";
 import type { FrameHost } from "./FrameHost.ts";
@@ -11,7 +11,7 @@ type Props = { widget: Widget; links: readonly DashboardLink[]; host: FrameHost 
 export const DashboardLinks = observer(function DashboardLinks({ widget, links, host }: Props) {
   const { contentTitle, isPinned = false } = widget.properties?.widgetContent ?? {};
   const name = contentTitle || host.texts.DASHBOARD_LINKS;
-  const keys = tellApart(links.map((link) => link.url || link.dashboardId || link.name || ""));
+  const keys = makeUniqueKeys(links.map((link) => link.url || link.dashboardId || link.name || ""));
   return (
     <section className="dashboard-links" data-item-id="widgetMsg">
       <button

@@ -4,7 +4,7 @@ import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import type { WidgetViews } from "../widgetViews.ts";
-import { FailureBoundary } from "./FailureBoundary.tsx";
+import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { Overview } from "./Overview.tsx";
 
 type Props = {
@@ -27,9 +27,9 @@ export const WidgetContent = observer(function WidgetContent(props: Props) {
       {/* Comes first for screen readers, whose users don't see that outdated figures are faded. */}
       <div className="widget-note">{children}</div>
       {View ? (
-        <FailureBoundary data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
+        <ErrorBoundary data={data} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
           <View widget={widget} host={host} />
-        </FailureBoundary>
+        </ErrorBoundary>
       ) : (
         <p className="widget-message" data-item-id="widgetMessage">
           {widget.message}

@@ -8,7 +8,7 @@ import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetViews } from "../widgetViews.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
-import { FailureBoundary } from "./FailureBoundary.tsx";
+import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import type { FrameHost } from "./FrameHost.ts";
 import { linksOf } from "./links.ts";
 import { Overview } from "./Overview.tsx";
@@ -27,9 +27,9 @@ type Props = {
 export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { widget, host } = props;
   return (
-    <FailureBoundary data={[widget.properties]} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
+    <ErrorBoundary data={[widget.properties]} text={host.texts.UNEXPECTED_UNKNOWN_ERROR}>
       <Frame {...props} />
-    </FailureBoundary>
+    </ErrorBoundary>
   );
 });
 

@@ -7,7 +7,7 @@ import { SandboxedPage } from "./SandboxedPage.tsx";
  * Shrinks enlarged text to fit a low widget, but not below the usual size. If it doesn't fit even then, users
  * have to scroll anyway, so the text stays large.
  */
-const FITTING = `<script>addEventListener("load", () => {
+const FIT_TEXT_SCRIPT = `<script>addEventListener("load", () => {
   const page = document.documentElement;
   const usual = 16 / Number.parseFloat(getComputedStyle(page).fontSize);
   const fits = (size) => {
@@ -28,7 +28,7 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
   return (
     <SandboxedPage
       title={widget.title || host.texts.WIDGET}
-      markup={FITTING + withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
+      markup={FIT_TEXT_SCRIPT + withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
       isPanned={host.isPanned}
       isHeld={host.isHeld}
       {...(widget.kind === "content" && { className: "text-pane" })}

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { Picture } from "../../../shared/ui/Picture.tsx";
+import { RemoteImage } from "../../../shared/ui/RemoteImage.tsx";
 import type { WidgetContentProps } from "../widgetViews.ts";
 import { imageAddress } from "./addresses.ts";
 import "./panes.css";
@@ -10,7 +10,7 @@ export const ImagePane = observer(function ImagePane({ widget, host }: WidgetCon
   const { content } = widget.properties ?? {};
   if (!content) return null;
   return (
-    <Picture
+    <RemoteImage
       className="image-pane"
       src={imageAddress(host.baseUrl, content)}
       alt={widget.title}

@@ -20,7 +20,7 @@ export const SandboxedPagesProvider = PagesContext.Provider;
 const readStored = readMap(readMap(readText));
 
 /** The page can't load our font itself, because it doesn't have our origin. */
-async function lendFont(frame: HTMLIFrameElement): Promise<void> {
+async function sendFont(frame: HTMLIFrameElement): Promise<void> {
   try {
     const font = await (await fetch(fontAddress)).arrayBuffer();
     frame.contentWindow?.postMessage({ font }, "*", [font]);
@@ -30,7 +30,7 @@ async function lendFont(frame: HTMLIFrameElement): Promise<void> {
 }
 
 /** A page that can't scroll leaves drags to the dashboard, but still gets taps. */
-function setPanned(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
+function sendScrollMode(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
   frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
 }
 
@@ -55,7 +55,7 @@ export function SandboxedPage(props: Props) {
   const { title, markup, className, itemId, isPanned = false, isHeld = false, onMessage } = props;
   const isThere = useContext(PagesContext);
   const frame = useRef<HTMLIFrameElement>(null);
-  useEffect(() => setPanned(frame.current, isPanned, isHeld), [isPanned, isHeld]);
+  useEffect(() => sendScrollMode(frame.current, isPanned, isHeld), [isPanned, isHeld]);
   /** What the page has stored. It gets this back when it is reloaded with other figures. */
   const memory = useRef("");
   useLayoutEffect(() => {
@@ -66,8 +66,8 @@ export function SandboxedPage(props: Props) {
       if (stored) memory.current = JSON.stringify(stored);
       else if (isListening === true) {
         // Sent before the `load` event, which waits for the page's last image.
-        setPanned(frame.current, isPanned, isHeld);
-        void lendFont(frame.current);
+        sendScrollMode(frame.current, isPanned, isHeld);
+        void sendFont(frame.current);
       } else onMessage?.(data);
     };
     addEventListener("message", hear);

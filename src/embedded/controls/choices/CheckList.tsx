@@ -1,5 +1,5 @@
 import { type Ref, useImperativeHandle, useRef, useState } from "react";
-import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { useRovingTabIndex } from "../../../shared/ui/choices/useRovingTabIndex.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Checkbox } from "./Checkbox.tsx";
 import "./check-list.css";
@@ -38,9 +38,9 @@ const INDENT_PX = 20;
 export function CheckList<Item extends CheckItem>(props: Props<Item>) {
   const { items, label, className, onChange, ref } = props;
   const list = useRef<HTMLUListElement>(null);
-  const oneStop = useOneStop(list, ".check-list-row");
-  const [state, setState] = useState(() => startWith(items));
-  const { checked } = hasSameIds(state.items, items) ? state : startWith(items);
+  const oneStop = useRovingTabIndex(list, ".check-list-row");
+  const [state, setState] = useState(() => makeInitialState(items));
+  const { checked } = hasSameIds(state.items, items) ? state : makeInitialState(items);
 
   const check = (isChecked: (item: Item) => boolean) => {
     const next = items.filter(isChecked);
@@ -60,7 +60,7 @@ export function CheckList<Item extends CheckItem>(props: Props<Item>) {
       aria-label={label}
       {...oneStop}
     >
-      {inOrder(items).map(({ item, level }) => (
+      {flattenTree(items).map(({ item, level }) => (
         <li
           key={item.id}
           className="check-list-row"
@@ -81,7 +81,7 @@ function hasSameIds(one: readonly CheckItem[], other: readonly CheckItem[]): boo
   return one.length === other.length && one.every(({ id }, index) => id === other[index]?.id);
 }
 
-function startWith(items: readonly CheckItem[]) {
+function makeInitialState(items: readonly CheckItem[]) {
   return { items, checked: idsOf(items.filter(({ checked }) => checked)) };
 }
 
@@ -90,7 +90,7 @@ function idsOf(items: readonly CheckItem[]): ReadonlySet<CheckItem["id"]> {
 }
 
 /** Lists each item before its children, with its level in the tree. */
-function inOrder<Item extends CheckItem>(items: readonly Item[]) {
+function flattenTree<Item extends CheckItem>(items: readonly Item[]) {
   const ids = idsOf(items);
   const isTop = ({ parentId }: Item) => parentId === undefined || !ids.has(parentId);
   const withChildren = (item: Item, level: number): readonly { item: Item; level: number }[] => [

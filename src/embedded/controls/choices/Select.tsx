@@ -22,9 +22,9 @@ import { format } from "../../../shared/text/texts.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { findOptions, listAll } from "./findOptions.ts";
-import { PackageStyles } from "./PackageStyles.tsx";
-import { PARTS, RemoveButton } from "./selectParts.tsx";
+import { findOptions, flattenOptions } from "./findOptions.ts";
+import { ReactSelectStyles } from "./ReactSelectStyles.tsx";
+import { RemoveValueButton, SELECT_COMPONENTS } from "./selectParts.tsx";
 import "./select.css";
 
 export interface Option<Value = string> {
@@ -82,21 +82,21 @@ type SingleProps<Given extends Option<unknown>> = SharedProps<Given> & {
 export function Select<Given extends Option<unknown>>(props: SingleProps<Given>) {
   const { value, iValue, onSelectionChange, onClear, ...others } = props;
   const [ownValue, setOwnValue] = useState(() => findOption(others.options, iValue));
-  const settings = usePackageProps(others);
+  const settings = useReactSelectProps(others);
   const chosen = value === undefined ? ownValue : value;
   return (
-    <PackageStyles>
+    <ReactSelectStyles>
       <ReactSelect<Given, false, GroupBase<Given>>
         {...settings}
         isClearable={onClear !== undefined}
-        value={chosen && findDrawn(settings.options, chosen)}
+        value={chosen && findListedOption(settings.options, chosen)}
         onChange={(option) => {
           if (!option) return onClear?.();
           setOwnValue(option);
           onSelectionChange?.(option);
         }}
       />
-    </PackageStyles>
+    </ReactSelectStyles>
   );
 }
 
@@ -110,16 +110,16 @@ type MultiProps<Given extends Option<unknown>> = SharedProps<Given> & {
 export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Given>) {
   const { value, onSelectionChange, ...others } = props;
   return (
-    <PackageStyles>
+    <ReactSelectStyles>
       <ReactSelect<Given, true, GroupBase<Given>>
-        {...usePackageProps(others, value)}
+        {...useReactSelectProps(others, value)}
         isMulti
-        components={{ ...PARTS, MultiValueRemove: RemoveButton }}
+        components={{ ...SELECT_COMPONENTS, MultiValueRemove: RemoveValueButton }}
         closeMenuOnSelect={false}
         value={value}
         onChange={onSelectionChange}
       />
-    </PackageStyles>
+    </ReactSelectStyles>
   );
 }
 
@@ -127,7 +127,7 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
  * Returns the previous object if the new one has the same content. With new options, an open list would lose
  * its highlighted one.
  */
-function useSteady<Given>(given: Given): Given {
+function useStableValue<Given>(given: Given): Given {
   const [held, hold] = useState(given);
   if (held === given || compareStructural(held, given)) return held;
   hold(given);
@@ -135,7 +135,7 @@ function useSteady<Given>(given: Given): Given {
 }
 
 /** The part of the package that knows which option is highlighted. */
-interface PointedList {
+interface ReactSelectInstance {
   readonly props: { readonly isMulti: boolean; readonly menuIsOpen: boolean };
   readonly state: { readonly focusedOption: unknown };
   focusOption(direction: "first"): void;
@@ -146,7 +146,10 @@ interface PointedList {
  * Selects the highlighted option when the user presses Tab. A list for several options stays open after each
  * choice, so Tab only selects one if the user has typed something.
  */
-function takePointed({ props, state, selectOption }: PointedList, typed: string): void {
+function selectFocusedOption(
+  { props, state, selectOption }: ReactSelectInstance,
+  typed: string,
+): void {
   const isMeant = props.menuIsOpen && (!props.isMulti || typed !== "");
   if (isMeant && state.focusedOption) selectOption(state.focusedOption);
 }
@@ -155,33 +158,33 @@ function takePointed({ props, state, selectOption }: PointedList, typed: string)
  * Returns the properties for the package that both controls share. `taken` are the selected options, which
  * the list leaves out.
  */
-function usePackageProps<Given extends Option<unknown>>(
+function useReactSelectProps<Given extends Option<unknown>>(
   props: SharedProps<Given>,
   taken: readonly Given[] = [],
 ) {
   const { width, className, classNamePrefix, label, id, isInvalid, failure, ...rest } = props;
   const { tabSelectsValue = true, ...others } = rest;
-  const options = useSteady(others.options);
+  const options = useStableValue(others.options);
   const [ownTyped, setOwnTyped] = useState("");
   const typed = others.inputValue ?? ownTyped;
   // For each key, the package would check all options several times.
   const found = useMemo(() => findOptions(options, typed), [options, typed]);
-  const list = useRef<PointedList>(null);
+  const list = useRef<ReactSelectInstance>(null);
   // Highlights the first match. Otherwise, the package would keep the previous option highlighted, as long as
   // it matches, too.
   useLayoutEffect(() => {
     if (typed !== "") list.current?.focusOption("first");
   }, [typed]);
   const texts = useEmbeddedTexts();
-  const whyEmpty = explainEmpty(props, typed, texts);
+  const whyEmpty = explainEmptyList(props, typed, texts);
   const takenValues = new Set(taken.map(({ value }) => value));
-  const offered = listAll(found).filter(({ value }) => !takenValues.has(value));
+  const offered = flattenOptions(found).filter(({ value }) => !takenValues.has(value));
   // If the list is open from the start, the package doesn't announce the options of the first render to
   // screen readers. Therefore, they are added in the second one.
   const [isDrawn, setDrawn] = useState(!others.defaultMenuIsOpen);
   useLayoutEffect(() => setDrawn(true), []);
   return {
-    ref: useCallback((select: PointedList | null) => {
+    ref: useCallback((select: ReactSelectInstance | null) => {
       list.current = select;
     }, []),
     // By default, the package numbers its ids. Another copy of it in the page would use the same ones.
@@ -194,9 +197,9 @@ function usePackageProps<Given extends Option<unknown>>(
     noOptionsMessage: () =>
       failure === undefined ? whyEmpty : <span className="embedded-select-failure">{failure}</span>,
     loadingMessage: () => whyEmpty,
-    ariaLiveMessages: makeMessages(texts, typed, offered.length || whyEmpty),
+    ariaLiveMessages: makeAriaMessages(texts, typed, offered.length || whyEmpty),
     filterOption: null,
-    components: PARTS,
+    components: SELECT_COMPONENTS,
     // By default, the control loses the focus on devices with a touch screen. But laptops with one also have
     // a keyboard.
     blurInputOnSelect: false,
@@ -209,7 +212,7 @@ function usePackageProps<Given extends Option<unknown>>(
       if (isOver) event.preventDefault();
       else others.onKeyDown?.(event);
       const isTaking = event.key === "Tab" && !event.shiftKey && tabSelectsValue;
-      if (isTaking && list.current) takePointed(list.current, typed);
+      if (isTaking && list.current) selectFocusedOption(list.current, typed);
     },
     // Tab is handled above, because the package would keep the focus in the control.
     tabSelectsValue: false,
@@ -230,7 +233,7 @@ function usePackageProps<Given extends Option<unknown>>(
   };
 }
 
-function explainEmpty<Given extends Option<unknown>>(
+function explainEmptyList<Given extends Option<unknown>>(
   { isLoading, failure }: SharedProps<Given>,
   typed: string,
   texts: EmbeddedTexts,
@@ -243,7 +246,7 @@ function explainEmpty<Given extends Option<unknown>>(
  * Returns the texts for screen readers, which replace the package's English ones. `found` is the number of
  * options, or the reason why there are none.
  */
-function makeMessages<Given>(texts: EmbeddedTexts, typed: string, found: number | string) {
+function makeAriaMessages<Given>(texts: EmbeddedTexts, typed: string, found: number | string) {
   const messages: AriaLiveMessages<Given, boolean, GroupBase<Given>> = {
     guidance({ context }) {
       if (context !== "menu") return "";
@@ -269,17 +272,17 @@ function findOption<Given extends Option<unknown>>(
   value: Given["value"] | undefined,
 ): Given | null {
   if (value === undefined) return null;
-  return listAll(options).find((option) => option.value === value) ?? null;
+  return flattenOptions(options).find((option) => option.value === value) ?? null;
 }
 
 /**
  * Returns the option of the list for the selected one, which may be a copy. The list only scrolls to the
  * selected option if it contains the same object.
  */
-function findDrawn<Given extends Option<unknown>>(
+function findListedOption<Given extends Option<unknown>>(
   options: SharedProps<Given>["options"],
   chosen: Given,
 ): Given {
-  const all = listAll(options);
+  const all = flattenOptions(options);
   return all.includes(chosen) ? chosen : (findOption(all, chosen.value) ?? chosen);
 }

@@ -1,12 +1,12 @@
-import { fold } from "../../../shared/core/fold.ts";
+import { normalizeForSearch } from "../../../shared/core/normalizeForSearch.ts";
 import type { Option, OptionGroup } from "./Select.tsx";
 
 /** Caches the normalised labels. There may be thousands of options, which are all compared after each key. */
-const foldedLabels = new WeakMap<object, string>();
+const normalizedLabels = new WeakMap<object, string>();
 
-function foldLabel(option: Option<unknown>): string {
-  const label = foldedLabels.get(option) ?? fold(option.label ?? "");
-  foldedLabels.set(option, label);
+function normalizeLabel(option: Option<unknown>): string {
+  const label = normalizedLabels.get(option) ?? normalizeForSearch(option.label ?? "");
+  normalizedLabels.set(option, label);
   return label;
 }
 
@@ -20,17 +20,17 @@ export function findOptions<Given extends Option<unknown>>(
   typed: string,
 ): readonly (Given | OptionGroup<Given>)[] {
   const written = typed.trim();
-  const wanted = fold(written);
+  const wanted = normalizeForSearch(written);
   if (wanted === "") return options;
-  const all = listAll(options);
+  const all = flattenOptions(options);
   const having = (words: readonly string[]) =>
-    new Set(all.filter((option) => words.every((word) => foldLabel(option).includes(word))));
+    new Set(all.filter((option) => words.every((word) => normalizeLabel(option).includes(word))));
   const together = having([wanted]);
   const isFound = together.size > 0 ? together : having(wanted.split(" "));
   /** 0 if the label is exactly the same. Normalised labels are not enough, because "≠" becomes "=". */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;
-    return option && foldLabel(option) === wanted ? 1 : 2;
+    return option && normalizeLabel(option) === wanted ? 1 : 2;
   };
   const found = options.flatMap((entry): (Given | OptionGroup<Given>)[] => {
     if (!("options" in entry)) return isFound.has(entry) ? [entry] : [];
@@ -43,7 +43,7 @@ export function findOptions<Given extends Option<unknown>>(
 }
 
 /** Returns all options without their groups. */
-export function listAll<Given extends Option<unknown>>(
+export function flattenOptions<Given extends Option<unknown>>(
   options: readonly (Given | OptionGroup<Given>)[],
 ): readonly Given[] {
   return options.flatMap((entry) => ("options" in entry ? entry.options : [entry]));

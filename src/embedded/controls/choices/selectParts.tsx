@@ -11,16 +11,16 @@ import {
 } from "react-select";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
-import { OptionLayer } from "./OptionLayer.tsx";
 import { OptionList } from "./OptionList.tsx";
+import { OptionListPortal } from "./OptionListPortal.tsx";
 import type { Option } from "./Select.tsx";
 
 /** These components replace the package's own, to change their look and behaviour. */
-export const PARTS = {
+export const SELECT_COMPONENTS = {
   ClearIndicator: Clear,
   DropdownIndicator: Arrow,
   MenuList: OptionList,
-  MenuPortal: OptionLayer,
+  MenuPortal: OptionListPortal,
   Option: PointedOption,
   SelectContainer: Container,
   ValueContainer: Values,
@@ -74,7 +74,7 @@ function Container<Given, IsMulti extends boolean>(
 ) {
   const innerProps = {
     ...props.innerProps,
-    onCompositionStart: keepWord,
+    onCompositionStart: hideComposition,
     onMouseDownCapture: ignoreSecondPress,
   };
   return <components.SelectContainer {...props} innerProps={innerProps} />;
@@ -84,7 +84,7 @@ function Container<Given, IsMulti extends boolean>(
  * On-screen keyboards treat each word as a composition, during which the package ignores Enter. Therefore, it
  * must not notice compositions. Keys that belong to one never arrive here (`ignoreStrayKeys`).
  */
-function keepWord(event: CompositionEvent): void {
+function hideComposition(event: CompositionEvent): void {
   event.stopPropagation();
 }
 
@@ -95,7 +95,7 @@ function ignoreSecondPress(event: MouseEvent): void {
   event.stopPropagation();
 }
 
-export function RemoveButton<Given extends Option<unknown>>(
+export function RemoveValueButton<Given extends Option<unknown>>(
   props: MultiValueRemoveProps<Given, true>,
 ) {
   const { IDS_BTN_REMOVE_R: remove } = useEmbeddedTexts();

@@ -40,14 +40,14 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   /** The list scrolls to this item. */
   revealed: ItemPath | undefined = undefined;
   view: ViewId;
-  readonly #readTree: () => Node;
+  readonly #getTree: () => Node;
   readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
 
   constructor(
     readTree: () => Node,
     { path = [], selected, view = "card", onPathChanged }: Options = {},
   ) {
-    this.#readTree = readTree;
+    this.#getTree = readTree;
     this.#onPathChanged = onPathChanged;
     this.path = path;
     this.selected = selected;
@@ -56,7 +56,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   get rootName(): string {
-    return this.#readTree().name || "root";
+    return this.#getTree().name || "root";
   }
 
   get isSearching(): boolean {
@@ -74,7 +74,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   get nodes(): readonly Node[] {
-    const tree = this.#readTree();
+    const tree = this.#getTree();
     if (this.isSearching) return searchNodes(tree, this.searchText);
     const children = findNode(tree, this.shownPath)?.children ?? [];
     return this.destination ? children.filter((node) => node.children) : children;
@@ -86,7 +86,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   get contextNode(): Node | undefined {
-    return this.contextPath && findNode(this.#readTree(), this.contextPath);
+    return this.contextPath && findNode(this.#getTree(), this.contextPath);
   }
 
   /** Selects a new item in the open folder, and scrolls to it. */
@@ -105,7 +105,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   openFolder(path: FolderPath): void {
     if (this.destination) this.destination = path;
     else this.path = path;
-    this.#leaveList();
+    this.#resetList();
     this.searchText = "";
     this.#onPathChanged?.(path);
   }
@@ -126,7 +126,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     if (text === this.searchText) return;
     this.searchText = text;
     this.destination = undefined;
-    this.#leaveList();
+    this.#resetList();
   }
 
   /**
@@ -144,11 +144,11 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   /** Returns the items that are dragged together with this one: all selected ones, if it is one of them. */
-  takeAlong(node: Node): readonly ItemPath[] {
+  listDraggedPaths(node: Node): readonly ItemPath[] {
     return this.isMultiSelecting && this.isSelected(node) ? this.marked : [pathTo(node)];
   }
 
-  nameFolder(isNaming: boolean): void {
+  setNamingFolder(isNaming: boolean): void {
     this.isNamingFolder = isNaming;
   }
 
@@ -173,7 +173,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   /** Deselects items that are no longer visible, unless the user is moving them. */
-  #leaveList(): void {
+  #resetList(): void {
     this.isNamingFolder = false;
     this.contextPath = undefined;
     this.revealed = undefined;

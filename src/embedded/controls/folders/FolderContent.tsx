@@ -15,10 +15,10 @@ import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Breadcrumbs } from "../lists/Breadcrumbs.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { type MoveNodes, NodeView, type NodeViews } from "./NodeView.tsx";
+import { type MoveNodes, type NodeRenderers, NodeView } from "./NodeView.tsx";
 import { isSamePath, pathTo, type TreeNode } from "./tree.ts";
 
-type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
   className: string;
   hasContext: boolean;
@@ -28,7 +28,7 @@ type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
 };
 
 /** The number of items that are drawn at first. More are added when the user scrolls near the end. */
-const PORTION = 200;
+const NODES_PER_BATCH = 200;
 
 /** The content of the shown folder, and the path that leads back up. */
 export const FolderContent = observer(function FolderContent<Node extends TreeNode<Node>>(
@@ -38,17 +38,17 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   const { nodes, shownPath, isMultiSelecting, isNamingFolder, view, revealed } = browser;
   const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
-  const [count, setCount] = useState(PORTION);
+  const [count, setCount] = useState(NODES_PER_BATCH);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only runs for another folder, which starts at its top.
   useEffect(() => {
     content.current?.scrollTo(0, 0);
-    setCount(PORTION);
+    setCount(NODES_PER_BATCH);
     ignoreEarlierTaps();
   }, [shownPath]);
   const drawMore = ({ currentTarget }: UIEvent) => {
     const { scrollHeight, scrollTop, clientHeight } = currentTarget;
     const isNearEnd = scrollHeight - scrollTop < 3 * clientHeight;
-    if (isNearEnd && count < nodes.length) setCount(count + PORTION);
+    if (isNearEnd && count < nodes.length) setCount(count + NODES_PER_BATCH);
   };
   const isFirst = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these may remove the focused element.

@@ -9,8 +9,8 @@ import {
   type FolderPath,
   findNode,
   type ItemPath,
-  keepFirstNamed,
   moveNode,
+  removeDuplicateNames,
   removeNodes,
   type TreeNode,
 } from "./tree.ts";
@@ -59,13 +59,13 @@ export class FolderExplorer {
   tree: ExplorerNode;
   readonly browser: FolderBrowser<ExplorerNode>;
   readonly #owner: Owner;
-  readonly #asked = new Set<string>();
+  readonly #loadingPaths = new Set<string>();
 
   constructor(owner: Owner) {
     const { rootName = "root", originalTree, startPath = [], selected, view = "card" } = owner;
     this.#owner = owner;
     const tree = originalTree ?? { path: [], children: [], loaded: false };
-    this.tree = addWay({ ...tree, name: rootName }, startPath);
+    this.tree = addMissingFolders({ ...tree, name: rootName }, startPath);
     this.browser = new FolderBrowser(() => this.tree, {
       path: startPath,
       selected,
@@ -77,14 +77,14 @@ export class FolderExplorer {
 
   async load(path = this.browser.shownPath): Promise<void> {
     const key = path.join("/");
-    if (findNode(this.tree, path)?.loaded || this.#asked.has(key)) return;
-    this.#asked.add(key);
+    if (findNode(this.tree, path)?.loaded || this.#loadingPaths.has(key)) return;
+    this.#loadingPaths.add(key);
     const known = this.#listNames(path);
-    const entries = await settle(this.#owner.onRequestDirectoryChildren(path));
-    this.#asked.delete(key);
+    const entries = await ignoreRejection(this.#owner.onRequestDirectoryChildren(path));
+    this.#loadingPaths.delete(key);
     // The folder has changed since the request was sent, so the answer may be outdated.
     if (entries && this.#listNames(path) !== known) await this.load(path);
-    else if (entries) this.store(path, entries);
+    else if (entries) this.setFolderContent(path, entries);
     // Loading has failed. From the folder above, the user can open this one again.
     else if (path.length > 0 && this.browser.shownPath === path) {
       this.browser.openFolder(path.slice(0, -1));
@@ -94,21 +94,21 @@ export class FolderExplorer {
   async createDirectory(path: FolderPath, name: string): Promise<boolean> {
     // A name with a slash would look like a folder inside another one.
     if (name.includes("/")) return false;
-    const isDone = await settle(this.#owner.onCreateDirectoryRequest?.(path, name));
+    const isDone = await ignoreRejection(this.#owner.onCreateDirectoryRequest?.(path, name));
     if (isDone) this.tree = addNode(this.tree, makeFolder(path, name));
     return isDone === true;
   }
 
   async deleteItems(paths: readonly ItemPath[]): Promise<void> {
     if (!(await this.#confirm("CONFIRM_DELETING_ITEMS", paths))) return;
-    if (!(await settle(this.#owner.onDeleteItemsRequest?.(paths)))) return;
+    if (!(await ignoreRejection(this.#owner.onDeleteItemsRequest?.(paths)))) return;
     this.tree = removeNodes(this.tree, paths);
     this.browser.forget(paths);
   }
 
   async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
     if (!(await this.#confirm("CONFIRM_MOVING_ITEMS", paths))) return;
-    if (!(await settle(this.#owner.onMoveItemsRequest?.(destination, paths)))) return;
+    if (!(await ignoreRejection(this.#owner.onMoveItemsRequest?.(destination, paths)))) return;
     this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
     this.browser.forget(paths);
   }
@@ -122,15 +122,15 @@ export class FolderExplorer {
   async #confirm(question: keyof EmbeddedTexts, paths: readonly ItemPath[]): Promise<boolean> {
     const names = paths.map((path) => `"${path.at(-1)}"`).join(", ");
     const text = format(getResourceText(question), names);
-    return (await settle(this.#owner.onOpenConfirm?.(text))) === true;
+    return (await ignoreRejection(this.#owner.onOpenConfirm?.(text))) === true;
   }
 
   /** Stores the content of a folder. Folders in it that have already been loaded stay as they are. */
-  store(path: FolderPath, entries: readonly FolderEntry[]): void {
+  setFolderContent(path: FolderPath, entries: readonly FolderEntry[]): void {
     this.tree = changeFolder(this.tree, path, (folder) => ({
       ...folder,
       loaded: true,
-      children: keepFirstNamed(entries).map(({ name, isDir, thumbnailUrl }) => {
+      children: removeDuplicateNames(entries).map(({ name, isDir, thumbnailUrl }) => {
         if (!isDir) return { name, path, thumbnailUrl, loaded: false };
         const known = folder.children?.find((child) => child.name === name && child.children);
         return known ?? makeFolder(path, name);
@@ -143,7 +143,9 @@ export class FolderExplorer {
  * Returns undefined if the promise rejects. The `Owner` has already shown a message to the user, so this only
  * reports errors in the code.
  */
-async function settle<Answer>(answer: Promise<Answer> | undefined): Promise<Answer | undefined> {
+async function ignoreRejection<Answer>(
+  answer: Promise<Answer> | undefined,
+): Promise<Answer | undefined> {
   try {
     return await answer;
   } catch (failure) {
@@ -160,7 +162,7 @@ function makeFolder(path: FolderPath, name: string): ExplorerNode {
  * Adds the folders that are missing on this path. The folders around them must then be loaded again, because
  * they may contain more.
  */
-function addWay(tree: ExplorerNode, path: FolderPath): ExplorerNode {
+function addMissingFolders(tree: ExplorerNode, path: FolderPath): ExplorerNode {
   return path.reduce((grown, name, depth) => {
     const above = path.slice(0, depth);
     if (findNode(grown, [...above, name])?.children) return grown;

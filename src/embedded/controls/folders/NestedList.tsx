@@ -9,11 +9,11 @@ import { SearchBox } from "../fields/SearchBox.tsx";
 import type { FolderBrowser } from "./FolderBrowser.ts";
 import { FolderContent } from "./FolderContent.tsx";
 import { NewFolder } from "./NewFolder.tsx";
-import type { MoveNodes, NodeViews } from "./NodeView.tsx";
+import type { MoveNodes, NodeRenderers } from "./NodeView.tsx";
 import { canMove, type FolderPath, type ItemPath, type TreeNode } from "./tree.ts";
 import "./nested-list.css";
 
-type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
   /** Shown before the other tools. */
   addButton?: ReactNode;
@@ -44,7 +44,7 @@ export const NestedList = observer(function NestedList<Node extends TreeNode<Nod
     <NewFolder
       place={place}
       onSubmit={(name) => onDirectoryCreated(browser.path, name)}
-      onClose={() => browser.nameFolder(false)}
+      onClose={() => browser.setNamingFolder(false)}
     />
   );
   return (
@@ -97,7 +97,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           text={texts.CREATE_FOLDER}
           isPressed={isNamingFolder}
           disabled={isMoving}
-          handler={() => browser.nameFolder(!isNamingFolder)}
+          handler={() => browser.setNamingFolder(!isNamingFolder)}
         />
       )}
       {onMoveNodes && (

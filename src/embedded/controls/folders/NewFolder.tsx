@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
-import { asMeant } from "../../../shared/core/fold.ts";
+import { normalizeInput } from "../../../shared/core/normalizeForSearch.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -22,7 +22,7 @@ export function NewFolder({ place, onSubmit, onClose }: Props) {
   const [state, setState] = useState<"open" | "waiting" | "failed">("open");
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => element.current?.querySelector("input")?.focus(), []);
-  const wanted = asMeant(name).trim();
+  const wanted = normalizeInput(name).trim();
   const canSubmit = wanted !== "" && state !== "waiting";
   const hasFailed = state === "failed";
   const submit = async () => {

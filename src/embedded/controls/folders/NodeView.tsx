@@ -6,13 +6,13 @@ import { trackPointer } from "../../../shared/ui/input/trackPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { CheckMark } from "../choices/Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";
+import { DraggedNodes } from "./DraggedNodes.ts";
 import type { FolderBrowser } from "./FolderBrowser.ts";
-import { HeldNodes } from "./HeldNodes.ts";
 import { type FolderPath, type ItemPath, pathTo, type TreeNode } from "./tree.ts";
 
 export type MoveNodes = (paths: readonly ItemPath[], destination: FolderPath) => void;
 
-export interface NodeViews<Node> {
+export interface NodeRenderers<Node> {
   readonly picture: (node: Node) => ReactNode;
   /** Returns the small text below the name. */
   readonly describe?: ((node: Node) => string) | undefined;
@@ -20,7 +20,7 @@ export interface NodeViews<Node> {
   readonly onOpen?: (() => void) | undefined;
 }
 
-type Props<Node extends TreeNode<Node>> = NodeViews<Node> & {
+type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   browser: FolderBrowser<Node>;
   node: Node;
   /** The path as one text. */
@@ -42,16 +42,16 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   const texts = useEmbeddedTexts();
   const isFolder = node.children !== undefined;
   const isSelected = !isFolder && browser.isSelected(node);
-  const kind = KINDS[browser.view][isFolder ? "folder" : "item"];
+  const kind = CLASS_NAMES[browser.view][isFolder ? "folder" : "item"];
   // Search results are shown with their path, because they may be in any folder.
   const name = browser.isSearching ? id : node.name;
   const press = (event: PointerEvent<HTMLElement>) => {
     const list = event.currentTarget.parentElement;
     // Dragging with a finger scrolls the list.
     if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
-    const paths = browser.takeAlong(node);
+    const paths = browser.listDraggedPaths(node);
     const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);
-    trackPointer(event.nativeEvent, event.currentTarget, new HeldNodes({ paths, list, onDrop }));
+    trackPointer(event.nativeEvent, event.currentTarget, new DraggedNodes({ paths, list, onDrop }));
   };
   return (
     <div
@@ -98,7 +98,7 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   );
 });
 
-const KINDS = {
+const CLASS_NAMES = {
   card: { folder: "directory-card", item: "item-card" },
   list: { folder: "directory-list-item", item: "orvane-list-item" },
 } as const;

@@ -1,5 +1,5 @@
-import { fold } from "../../../shared/core/fold.ts";
 import { isSameList } from "../../../shared/core/isSameList.ts";
+import { normalizeForSearch } from "../../../shared/core/normalizeForSearch.ts";
 
 /** The names of all folders on the way to this one. Empty for the top folder. */
 export type FolderPath = readonly string[];
@@ -34,7 +34,7 @@ export function canMove(path: ItemPath, destination: FolderPath): boolean {
 }
 
 /** Keeps only the first node of each name, because nodes are found by their names. */
-export function keepFirstNamed<Node extends { readonly name: string }>(
+export function removeDuplicateNames<Node extends { readonly name: string }>(
   nodes: readonly Node[],
 ): readonly Node[] {
   const names = new Set<string>();
@@ -56,9 +56,9 @@ export function searchNodes<Node extends TreeNode<Node>>(
   tree: Node,
   text: string,
 ): readonly Node[] {
-  const wanted = fold(text);
+  const wanted = normalizeForSearch(text);
   return (tree.children ?? []).flatMap((node) => [
-    ...(fold(node.name).includes(wanted) ? [node] : []),
+    ...(normalizeForSearch(node.name).includes(wanted) ? [node] : []),
     ...searchNodes(node, text),
   ]);
 }
@@ -79,7 +79,7 @@ export function changeFolder<Node extends TreeNode<Node>>(
   };
 }
 
-function changeContent<Node extends TreeNode<Node>>(
+function changeChildren<Node extends TreeNode<Node>>(
   tree: Node,
   path: FolderPath,
   change: (children: readonly Node[]) => readonly Node[],
@@ -92,7 +92,7 @@ function changeContent<Node extends TreeNode<Node>>(
 
 /** A new folder is added before all others, and a new item before the other items. */
 export function addNode<Node extends TreeNode<Node>>(tree: Node, node: Node): Node {
-  return changeContent(tree, node.path, (children) => {
+  return changeChildren(tree, node.path, (children) => {
     const others = children.filter(({ name }) => name !== node.name);
     const isAfter = (child: Node) => !child.children;
     const place = node.children ? 0 : others.findIndex(isAfter);
@@ -106,7 +106,7 @@ export function removeNodes<Node extends TreeNode<Node>>(
 ): Node {
   return paths.reduce(
     (left, path) =>
-      changeContent(left, path.slice(0, -1), (children) =>
+      changeChildren(left, path.slice(0, -1), (children) =>
         children.filter(({ name }) => name !== path.at(-1)),
       ),
     tree,

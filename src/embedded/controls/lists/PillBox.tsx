@@ -1,6 +1,6 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { ignoreSecondHalf } from "../../../shared/ui/input/taps.ts";
+import { ignoreSecondClick } from "../../../shared/ui/input/taps.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import "./pill-box.css";
 
@@ -50,7 +50,7 @@ export function PillBox<Given extends Pill>(props: Props<Given>) {
               type="button"
               className="pillbox-pill-clear-button"
               aria-label={`${texts.CLEAR}: ${pill.text}`}
-              onClick={ignoreSecondHalf(() => takeAway(() => removeHandler(pill)))}
+              onClick={ignoreSecondClick(() => takeAway(() => removeHandler(pill)))}
             >
               <PillBoxCloseIcon />
             </button>

@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from "react";
 import { toList } from "../../../shared/core/json.ts";
-import { useOneStop } from "../../../shared/ui/choices/useOneStop.ts";
+import { useRovingTabIndex } from "../../../shared/ui/choices/useRovingTabIndex.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import "./simple-list-view.css";
 
@@ -16,7 +16,7 @@ type Props<Item> = {
 /** A list whose rows are drawn by the caller. */
 export function SimpleListView<Item>({ items, label, className, cellRenderer }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
-  const oneStop = useOneStop(list, ".simple-list-row");
+  const oneStop = useRovingTabIndex(list, ".simple-list-row");
   return (
     <ul
       ref={list}

@@ -19,7 +19,7 @@ import { PillBox } from "../lists/PillBox.tsx";
 import { SimpleListView } from "../lists/SimpleListView.tsx";
 import { MessagePanel } from "../MessagePanel.tsx";
 import { PlainTextContentView } from "../PlainTextContentView.tsx";
-import { Tip } from "../Tip.tsx";
+import { Tooltip } from "../Tooltip.tsx";
 import { Folders, KnownFolders } from "./Folders.tsx";
 import "./controls-page.css";
 
@@ -108,9 +108,9 @@ export function ControlsPage() {
           <LoadingMask isShown />
         </div>
         <PlainTextContentView content="<p>Plain <b>words</b> of a text,<p>1 &lt; 2" />
-        <Tip text="An explanation">
+        <Tooltip text="An explanation">
           <button type="button">Point here</button>
-        </Tip>
+        </Tooltip>
       </Part>
     </main>
   );

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { findMistake, readTyped } from "./amounts.ts";
-import { Formula, findRuleMistake, makeRule, withOperator } from "./Formula.ts";
+import { findNumberError, formatTypedAmount } from "./amounts.ts";
+import { Formula, findRuleError, makeRule, withOperator } from "./Formula.ts";
 
 afterEach(() => {
   globalThis.RESOURCES = undefined;
@@ -79,8 +79,8 @@ test.each([
   ["-250000", "-250,000"],
   [" 12,345 ", "12,345"],
 ])("%s is shown as %s", (text, shown) => {
-  expect(readTyped(text)).toBe(shown);
-  expect(readTyped(shown)).toBe(shown);
+  expect(formatTypedAmount(text)).toBe(shown);
+  expect(formatTypedAmount(shown)).toBe(shown);
 });
 
 test.each([
@@ -90,22 +90,22 @@ test.each([
   ["1.234.567", "1.234.5678"],
   ["1.234.567,8", "1.234.567,89"],
 ])("separators in odd places make no other number: %s", (text, next) => {
-  expect([readTyped(text), findMistake(text)]).toEqual([text, "NUMBER_UNCLEAR"]);
-  expect(readTyped(next, text, next.at(-1))).toBe(next);
+  expect([formatTypedAmount(text), findNumberError(text)]).toEqual([text, "NUMBER_UNCLEAR"]);
+  expect(formatTypedAmount(next, text, next.at(-1))).toBe(next);
 });
 
 test.each(["", "-", "."])("%j is no value yet", (value) => {
   const rule = makeRule("17", "Sales");
-  expect(findRuleMistake({ ...rule, value })).toBe("NUMBER_MISSING");
-  expect(findRuleMistake({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
+  expect(findRuleError({ ...rule, value })).toBe("NUMBER_MISSING");
+  expect(findRuleError({ ...rule, operator: "between", max: value })).toBe("NUMBER_MISSING");
 });
 
 /** Types a text key by key. Returns the value that is stored then, or the text key of the error message. */
 function type(text: string) {
   let shown = "";
-  for (const key of text) shown = readTyped(shown + key, shown, key) ?? shown;
+  for (const key of text) shown = formatTypedAmount(shown + key, shown, key) ?? shown;
   const rule = { ...makeRule("17", "Sales"), value: shown };
-  const mistake = findRuleMistake(rule);
+  const mistake = findRuleError(rule);
   const { operands } = new Formula().write(true, [rule]) as { operands: ReturnType<typeof over>[] };
   return mistake ?? operands[0]?.right.value;
 }

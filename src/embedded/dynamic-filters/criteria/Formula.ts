@@ -1,18 +1,18 @@
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
-import { findMistake } from "./amounts.ts";
+import { findNumberError } from "./amounts.ts";
 import {
-  boundForm,
+  boundCodec,
+  type Codec,
   type Compared,
-  comparedForm,
-  type Figure,
-  type Form,
-  figureForm,
+  comparedCodec,
+  figureCodec,
+  type MeasureFigure,
 } from "./forms.ts";
 
 /** A condition for the figures of members. */
 export interface Rule {
   readonly operator: string;
-  readonly tested: Figure;
+  readonly tested: MeasureFigure;
   /** The number or figure with which the tested one is compared. */
   readonly value: string | Compared;
   /** The ends of the range, if the operator needs one. */
@@ -20,10 +20,15 @@ export interface Rule {
   readonly max: string;
 }
 
-const EMPTY: Omit<Rule, "tested"> = { operator: "greaterThan", value: "1", min: "1", max: "1" };
+const DEFAULT_RULE: Omit<Rule, "tested"> = {
+  operator: "greaterThan",
+  value: "1",
+  min: "1",
+  max: "1",
+};
 
 export function makeRule(id: string, label: string): Rule {
-  return { ...EMPTY, tested: { id, label, parameter: "this" } };
+  return { ...DEFAULT_RULE, tested: { id, label, parameter: "this" } };
 }
 
 export function isRange({ operator }: Pick<Rule, "operator">): boolean {
@@ -31,9 +36,9 @@ export function isRange({ operator }: Pick<Rule, "operator">): boolean {
 }
 
 /** Returns the text key of the error message if the user's input is invalid. */
-export function findRuleMistake(rule: Rule) {
-  if (isRange(rule)) return findMistake(rule.min) ?? findMistake(rule.max);
-  return typeof rule.value === "string" ? findMistake(rule.value) : undefined;
+export function findRuleError(rule: Rule) {
+  if (isRange(rule)) return findNumberError(rule.min) ?? findNumberError(rule.max);
+  return typeof rule.value === "string" ? findNumberError(rule.value) : undefined;
 }
 
 /**
@@ -45,28 +50,35 @@ export function withOperator(rule: Rule, operator: string): Rule {
   const next = { ...rule, operator };
   if (isRange(next) === isRange(rule)) return next;
   return isRange(next)
-    ? { ...next, min: typeof value === "string" ? value : EMPTY.min, max: max || EMPTY.max }
-    : { ...next, value: typeof value !== "string" && min === EMPTY.min ? value : min };
+    ? {
+        ...next,
+        min: typeof value === "string" ? value : DEFAULT_RULE.min,
+        max: max || DEFAULT_RULE.max,
+      }
+    : { ...next, value: typeof value !== "string" && min === DEFAULT_RULE.min ? value : min };
 }
 
 /** Reads and writes one part of a rule. `place` is its field in the stored format. */
-function part<Name extends keyof Rule>(place: string, name: Name, form: Form<Rule[Name]>) {
+function makeRulePart<Name extends keyof Rule>(place: string, name: Name, form: Codec<Rule[Name]>) {
   return {
     read: (node: JsonObject) => ({ [name]: form.read(toObject(node[place])) }),
     write: (rule: Rule) => ({ [place]: form.write(rule[name]) }),
   };
 }
 
-const COMPARISON = [part("left", "tested", figureForm), part("right", "value", comparedForm)];
+const COMPARISON = [
+  makeRulePart("left", "tested", figureCodec),
+  makeRulePart("right", "value", comparedCodec),
+];
 const RANGE = [
-  part("operand", "tested", figureForm),
-  part("min", "min", boundForm),
-  part("max", "max", boundForm),
+  makeRulePart("operand", "tested", figureCodec),
+  makeRulePart("min", "min", boundCodec),
+  makeRulePart("max", "max", boundCodec),
 ];
 const partsOf = (rule: Pick<Rule, "operator">) => (isRange(rule) ? RANGE : COMPARISON);
 
 function readRule(node: JsonObject): Rule {
-  const rule = { ...EMPTY, tested: figureForm.read({}), operator: String(node.nodeType) };
+  const rule = { ...DEFAULT_RULE, tested: figureCodec.read({}), operator: String(node.nodeType) };
   return Object.assign(rule, ...partsOf(rule).map(({ read }) => read(node)));
 }
 

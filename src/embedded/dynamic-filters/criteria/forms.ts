@@ -1,16 +1,16 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
-import { writePlain } from "../../../shared/core/numbers.ts";
+import { toDecimalString } from "../../../shared/core/numbers.ts";
 import { readText } from "../../../shared/core/readers.ts";
-import { showAmount, storeAmount } from "./amounts.ts";
+import { formatAmount, toStoredAmount } from "./amounts.ts";
 
 /** Converts one part of a formula between the stored format and that of the dialog. */
-export interface Form<Value> {
+export interface Codec<Value> {
   read(node: JsonObject): Value;
   write(value: Value): JsonObject;
 }
 
 /** One figure of a measure. */
-export interface Figure {
+export interface MeasureFigure {
   /** The id of the measure. Empty if the stored figure can't be read. */
   readonly id: string;
   readonly label: string;
@@ -26,7 +26,7 @@ const SEPARATOR = ":><:";
 const CLOSING = ":>}}";
 
 /** The server stores a figure as one text, such as `{{<:Sales:><:17:><:this:><:this:>}}`. */
-export const figureForm: Form<Figure> = {
+export const figureCodec: Codec<MeasureFigure> = {
   read({ id }) {
     const text = readText(id) ?? "";
     const start = text.startsWith(OPENING) ? OPENING.length : 0;
@@ -45,16 +45,16 @@ export const figureForm: Form<Figure> = {
 };
 
 /** A number in the page's format. It is always stored with commas between the thousands. */
-const amountForm: Form<string> = {
+const amountCodec: Codec<string> = {
   read: ({ value }) =>
-    showAmount(typeof value === "number" ? writePlain(value) : (readText(value) ?? "")),
-  write: (value) => ({ nodeType: "number", value: storeAmount(value) }),
+    formatAmount(typeof value === "number" ? toDecimalString(value) : (readText(value) ?? "")),
+  write: (value) => ({ nodeType: "number", value: toStoredAmount(value) }),
 };
 
 /** One end of a range. If it is missing, it is 1. */
-export const boundForm: Form<string> = {
-  read: (node) => amountForm.read(node) || "1",
-  write: (value) => amountForm.write(value || "1"),
+export const boundCodec: Codec<string> = {
+  read: (node) => amountCodec.read(node) || "1",
+  write: (value) => amountCodec.write(value || "1"),
 };
 
 /**
@@ -64,7 +64,7 @@ export interface Compared {
   readonly node: JsonObject;
 }
 
-export const comparedForm: Form<string | Compared> = {
-  read: (node) => (node.nodeType === "variable" ? { node } : amountForm.read(node)),
-  write: (value) => (typeof value === "string" ? amountForm.write(value) : value.node),
+export const comparedCodec: Codec<string | Compared> = {
+  read: (node) => (node.nodeType === "variable" ? { node } : amountCodec.read(node)),
+  write: (value) => (typeof value === "string" ? amountCodec.write(value) : value.node),
 };

@@ -1,13 +1,13 @@
 import { isObject } from "../../../shared/core/json.ts";
 import {
-  readFlag,
+  readBoolean,
   readList,
   readObject,
   readOneOf,
   readText,
 } from "../../../shared/core/readers.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { type KeyDim, readKeyDim } from "./keyDims.ts";
+import { type KeyDimension, readKeyDimension } from "./keyDims.ts";
 
 type DateOption = "auto" | "userDefined";
 type FilterOption = "none" | "auto" | "userDefined";
@@ -34,10 +34,10 @@ export interface HeaderConfiguration {
   readonly userDefinedFilterOptionLabel: string;
   readonly prependKeyDimName: boolean;
   readonly delimiter: Delimiter;
-  readonly selectedFilterKeyDims: readonly KeyDim[];
+  readonly selectedFilterKeyDims: readonly KeyDimension[];
 }
 
-const USUAL: HeaderConfiguration = {
+const DEFAULT_CONFIGURATION: HeaderConfiguration = {
   dateOption: "auto",
   userDefinedDateOptionLabel: "",
   filterOption: "none",
@@ -52,11 +52,11 @@ const readGiven = readObject<Partial<HeaderConfiguration>>({
   userDefinedDateOptionLabel: readText,
   filterOption: readOneOf("none", "auto", "userDefined"),
   userDefinedFilterOptionLabel: readText,
-  prependKeyDimName: readFlag,
+  prependKeyDimName: readBoolean,
   delimiter: readOneOf(...(Object.keys(DELIMITERS) as Delimiter[])),
-  selectedFilterKeyDims: readList(readKeyDim),
+  selectedFilterKeyDims: readList(readKeyDimension),
 });
 
-export function readConfiguration(given: unknown): HeaderConfiguration {
-  return { ...USUAL, ...(isObject(given) && readGiven(given)) };
+export function readHeaderConfiguration(given: unknown): HeaderConfiguration {
+  return { ...DEFAULT_CONFIGURATION, ...(isObject(given) && readGiven(given)) };
 }

@@ -1,13 +1,13 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
-import { extras, requestExtra } from "../../host/extras.ts";
-import { settleFailure } from "../../host/failures.ts";
+import { redirectOrDescribe } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
+import { optionalAddresses, requestOptional } from "../../host/optionalAddresses.ts";
 import { getSid } from "../../host/page.ts";
 import { Exchange } from "../../window/Exchange.ts";
-import { type HeaderConfiguration, readConfiguration } from "./HeaderConfiguration.ts";
-import { isSameKeyDim, type NamedKeyDim, readNamedKeyDim } from "./keyDims.ts";
+import { type HeaderConfiguration, readHeaderConfiguration } from "./HeaderConfiguration.ts";
+import { isSameKeyDimension, type NamedKeyDimension, readNamedKeyDimension } from "./keyDims.ts";
 
 export interface HeaderTarget {
   readonly previousCustomHeaderConfig?: unknown;
@@ -25,36 +25,36 @@ export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration
  * and name filters.
  */
 export class HeaderCustomization {
-  readonly exchange = new Exchange((signal) => this.#readDashboardFilters(signal));
+  readonly exchange = new Exchange((signal) => this.#loadDashboardFilters(signal));
   configuration: HeaderConfiguration;
   /** The user has tried to save a header with the names of filters, but has not selected any. */
   lacksFilters = false;
   readonly #target: HeaderTarget;
   /** The dimensions by which the dashboard can be filtered. Undefined if the server doesn't list them. */
-  dashboardFilters: readonly NamedKeyDim[] | undefined = undefined;
+  dashboardFilters: readonly NamedKeyDimension[] | undefined = undefined;
 
   constructor(target: HeaderTarget) {
     this.#target = target;
-    this.configuration = readConfiguration(target.previousCustomHeaderConfig);
+    this.configuration = readHeaderConfiguration(target.previousCustomHeaderConfig);
     observeFields(this);
   }
 
   /** The filters that the header can name. */
-  get choices(): readonly NamedKeyDim[] {
+  get choices(): readonly NamedKeyDimension[] {
     const { dashboardFilters = [] } = this;
     const { appliedFilters, dateSetupId } = this.#target;
-    const own = appliedFilters?.filter((filter) => isAbout(filter, dateSetupId));
-    const all = [...(readList(readNamedKeyDim)(own) ?? []), ...dashboardFilters];
-    const isAlike = (one: NamedKeyDim, other: NamedKeyDim) =>
-      one.name === other.name || isSameKeyDim(one, other);
+    const own = appliedFilters?.filter((filter) => appliesToDates(filter, dateSetupId));
+    const all = [...(readList(readNamedKeyDimension)(own) ?? []), ...dashboardFilters];
+    const isAlike = (one: NamedKeyDimension, other: NamedKeyDimension) =>
+      one.name === other.name || isSameKeyDimension(one, other);
     return all.filter((one, index) => all.findIndex((other) => isAlike(one, other)) === index);
   }
 
   /** In the order in which the user selected them. */
-  get selected(): readonly NamedKeyDim[] {
+  get selected(): readonly NamedKeyDimension[] {
     const { choices } = this;
     return this.configuration.selectedFilterKeyDims.flatMap(
-      (keyDim) => choices.find((choice) => isSameKeyDim(choice, keyDim)) ?? [],
+      (keyDim) => choices.find((choice) => isSameKeyDimension(choice, keyDim)) ?? [],
     );
   }
 
@@ -63,7 +63,7 @@ export class HeaderCustomization {
     this.configuration = { ...this.configuration, ...change };
   }
 
-  select(chosen: readonly NamedKeyDim[]): void {
+  select(chosen: readonly NamedKeyDimension[]): void {
     this.change({ selectedFilterKeyDims: chosen.map(({ name: _, ...keyDim }) => keyDim) });
   }
 
@@ -79,18 +79,20 @@ export class HeaderCustomization {
   }
 
   /** These filters are only additional choices. If they can't be loaded, the dialog works without them. */
-  async #readDashboardFilters(signal: AbortSignal): Promise<void> {
+  async #loadDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
-      const answer = await requestExtra(extras.filterDimensions(getSid() ?? ""), { signal });
+      const answer = await requestOptional(optionalAddresses.filterDimensions(getSid() ?? ""), {
+        signal,
+      });
       const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
-      this.dashboardFilters = readList(readNamedKeyDim)(keyDims) ?? [];
+      this.dashboardFilters = readList(readNamedKeyDimension)(keyDims) ?? [];
     } catch (failure) {
-      settleFailure(failure);
+      redirectOrDescribe(failure);
     }
   }
 }
 
 /** Whether the filter applies to these dates. One that belongs to other dates doesn't. */
-function isAbout({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
+function appliesToDates({ type, group, dateSetupId }: JsonObject, wanted: unknown): boolean {
   return type !== "firstBy" && (group !== "date" || isSameId(dateSetupId, wanted));
 }

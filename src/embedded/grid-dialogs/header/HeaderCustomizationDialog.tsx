@@ -10,7 +10,7 @@ import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { DELIMITERS, type HeaderConfiguration } from "./HeaderConfiguration.ts";
 import { HeaderCustomization, type HeaderTarget, type OnSave } from "./HeaderCustomization.ts";
-import type { NamedKeyDim } from "./keyDims.ts";
+import type { NamedKeyDimension } from "./keyDims.ts";
 import "./header-customization.css";
 
 type Props = HeaderTarget & { hostContainer: HostWindow; onSave: OnSave };
@@ -139,6 +139,6 @@ function OwnWords({ radio, ...field }: OwnWordsProps) {
   );
 }
 
-function toOption(keyDim: NamedKeyDim) {
+function toOption(keyDim: NamedKeyDimension) {
   return { value: keyDim.name, label: keyDim.name, keyDim };
 }

@@ -2,24 +2,24 @@ import { toObject } from "../../../shared/core/json.ts";
 import { readText } from "../../../shared/core/readers.ts";
 
 /** A dimension of a key, with the server's ids. Without `dimId`, it is the key itself. */
-export interface KeyDim {
+export interface KeyDimension {
   readonly keyId: unknown;
   readonly dimId?: unknown;
 }
 
-export interface NamedKeyDim extends KeyDim {
+export interface NamedKeyDimension extends KeyDimension {
   readonly name: string;
 }
 
-export function readKeyDim(given: unknown): KeyDim | undefined {
+export function readKeyDimension(given: unknown): KeyDimension | undefined {
   const { keyId, dimId, dimensionId = dimId } = toObject(given);
   if (keyId == null) return undefined;
   return dimensionId === undefined ? { keyId } : { keyId, dimId: dimensionId };
 }
 
 /** The name contains that of the key, because different keys may have dimensions with the same name. */
-export function readNamedKeyDim(given: unknown): NamedKeyDim | undefined {
-  const keyDim = readKeyDim(given);
+export function readNamedKeyDimension(given: unknown): NamedKeyDimension | undefined {
+  const keyDim = readKeyDimension(given);
   if (!keyDim) return undefined;
   const names = toObject(given);
   const find = (...fields: string[]) => fields.map((field) => readText(names[field])).find(Boolean);
@@ -36,7 +36,7 @@ const join = (parts: readonly unknown[]) => parts.filter((part) => part != null)
 /** Filters for a whole key have this dimension, or none. */
 const NO_DIMENSION = -1;
 
-export function isSameKeyDim(one: KeyDim, other: KeyDim): boolean {
-  const describe = ({ keyId, dimId }: KeyDim) => `${keyId} ${dimId ?? NO_DIMENSION}`;
+export function isSameKeyDimension(one: KeyDimension, other: KeyDimension): boolean {
+  const describe = ({ keyId, dimId }: KeyDimension) => `${keyId} ${dimId ?? NO_DIMENSION}`;
   return describe(one) === describe(other);
 }

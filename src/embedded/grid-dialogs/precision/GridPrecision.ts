@@ -1,16 +1,16 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { addressOf, requestFields } from "../../host/request.ts";
-import { forChanged, showWidget } from "../../host/widgets.ts";
+import { addressOf, requestObject } from "../../host/request.ts";
+import { showWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
 /** Lets the server choose the number of decimal places. */
 export const DEFAULT_PRECISION = -1;
-const MOST_PLACES = 15;
+const MAX_DECIMAL_PLACES = 15;
 
 export const PRECISIONS: readonly number[] = Array.from(
-  { length: MOST_PLACES - DEFAULT_PRECISION + 1 },
+  { length: MAX_DECIMAL_PLACES - DEFAULT_PRECISION + 1 },
   (_, index) => index + DEFAULT_PRECISION,
 );
 
@@ -33,7 +33,7 @@ export class GridPrecision {
     this.#target = target;
     this.precision = target.cachedValue;
     this.exchange = new Exchange(
-      this.precision === undefined ? (signal) => this.#read(signal) : undefined,
+      this.precision === undefined ? (signal) => this.#loadPrecision(signal) : undefined,
     );
     observeFields(this);
   }
@@ -45,20 +45,20 @@ export class GridPrecision {
   save(): Promise<boolean> {
     return this.exchange.save(async () => {
       const body = { roundPrecision: this.precision ?? null };
-      const asked = this.#ask({ method: "POST", body });
-      const answer = await forChanged(this.#target, asked);
-      showWidget(answer?.widget);
+      const asked = this.#request({ method: "POST", body });
+      const answer = await trackWidgetChange(this.#target, asked);
+      showWidgetResponse(answer?.widget);
     });
   }
 
-  async #read(signal: AbortSignal): Promise<void> {
-    const { precision } = await this.#ask({ signal });
-    this.precision = readAmount(precision) ?? DEFAULT_PRECISION;
+  async #loadPrecision(signal: AbortSignal): Promise<void> {
+    const { precision } = await this.#request({ signal });
+    this.precision = readNumber(precision) ?? DEFAULT_PRECISION;
   }
 
-  #ask(options: Parameters<typeof requestFields>[1]) {
+  #request(options: Parameters<typeof requestObject>[1]) {
     const { widgetId, dataIndex, dashboardSid } = this.#target;
     const address = addressOf("api", "widget", widgetId, "param", dataIndex, "precision");
-    return requestFields(address, { headers: { dashboardSid }, ...options });
+    return requestObject(address, { headers: { dashboardSid }, ...options });
   }
 }

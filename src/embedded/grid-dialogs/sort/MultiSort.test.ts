@@ -8,14 +8,13 @@ afterEach(() => vi.unstubAllGlobals());
 type Grid = Awaited<ReturnType<typeof openGrid>>;
 
 const open = ({ widget }: Grid) => new MultiSort(widget.swapGrid);
-const apply = (dialog: MultiSort, { widgetId, sid }: Grid) =>
-  dialog.requestUpdateSorts(widgetId, sid);
+const apply = (dialog: MultiSort, { widgetId, sid }: Grid) => dialog.saveSorts(widgetId, sid);
 
 function choose(dialog: MultiSort, axis: number, row: number, id: string): void {
-  const sort = dialog.rowsOf(axis)[row];
+  const sort = dialog.shownSortsOf(axis)[row];
   const field = sort && dialog.fieldsFor(sort).find((one) => one.id === id);
   if (!field) throw new Error(`${id} is not offered.`);
-  dialog.updateSort(sort, field);
+  dialog.setSortField(sort, field);
 }
 
 const toNumbers = (texts: readonly string[]) =>
@@ -24,12 +23,12 @@ const toNumbers = (texts: readonly string[]) =>
 test("rows follow one field after the other, in the order that the user has given them", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
-  expect(dialog.rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+  expect(dialog.shownSortsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
   dialog.addSort(0);
-  const [, added] = dialog.rowsOf(0);
+  const [, added] = dialog.shownSortsOf(0);
   expect(added && dialog.fieldsFor(added).map(({ id }) => id)).not.toContain("this_1");
   choose(dialog, 0, 1, "this_8");
-  dialog.updateSortLocation(0, 1, 0);
+  dialog.moveSort(0, 1, 0);
   expect(await apply(dialog, grid)).toBe(true);
 
   const margins = toNumbers(grid.read("this_8"));
@@ -39,7 +38,7 @@ test("rows follow one field after the other, in the order that the user has give
   expect(alike.length).toBeGreaterThan(3);
   for (const row of alike) expect(sales[row]).toBeGreaterThanOrEqual(sales[row + 1] ?? 0);
 
-  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
+  expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
 });
 
 test("columns have an order of their own, or follow the rows", async () => {
@@ -52,8 +51,8 @@ test("columns have an order of their own, or follow the rows", async () => {
   expect(listPeriods()).toEqual(inTime);
   const dialog = open(grid);
   expect(dialog).toMatchObject({ hasMultipleAxes: true, isColumnSortHidden: false });
-  const [date] = dialog.rowsOf(1);
-  if (date) dialog.changeSortDirection(date);
+  const [date] = dialog.shownSortsOf(1);
+  if (date) dialog.toggleSortDirection(date);
   await apply(dialog, grid);
   expect(listPeriods()).toEqual(inTime.toReversed());
 
@@ -66,7 +65,7 @@ test("columns have an order of their own, or follow the rows", async () => {
   const synced = open(grid);
   expect(synced.isColumnSortHidden).toBe(true);
   synced.toggleRowSync();
-  expect(synced.rowsOf(1)).toMatchObject([{ dataIndex: "" }]);
+  expect(synced.shownSortsOf(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
 test("what was changed and changed back is not lost with the dialog", async () => {
@@ -75,8 +74,8 @@ test("what was changed and changed back is not lost with the dialog", async () =
   dialog.addSort(0);
   choose(dialog, 0, 1, "period0_1");
   const { draft } = dialog;
-  const turn = () => dialog.rowsOf(0).slice(0, 1).forEach(dialog.changeSortDirection);
-  const move = () => dialog.updateSortLocation(0, 0, 1);
+  const turn = () => dialog.shownSortsOf(0).slice(0, 1).forEach(dialog.toggleSortDirection);
+  const move = () => dialog.moveSort(0, 0, 1);
   for (const change of [turn, move, dialog.toggleRowSync]) {
     change();
     expect(dialog.draft).not.toEqual(draft);
@@ -92,7 +91,7 @@ test("a column that was removed sorts no more", async () => {
   await apply(dialog, grid);
   const { sorts } = open(grid);
   await grid.handle({ action: "updateWidgetContext", removedColumnDataIndex: "this_8" });
-  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+  expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
 
   // A server may still send the sort order with the removed column.
   const { availableSorts = [] } = Object(grid.widget.swapGrid.sortInfo);
@@ -101,18 +100,18 @@ test("a column that was removed sorts no more", async () => {
   stale.addSort(0);
   choose(stale, 0, 1, "this_1");
   expect(await apply(stale, grid)).toBe(true);
-  expect(open(grid).rowsOf(0)).toMatchObject([{ id: "this_1" }]);
+  expect(open(grid).shownSortsOf(0)).toMatchObject([{ id: "this_1" }]);
 });
 
 test("columns without a chosen order stand in that of their dates, also after another look", async () => {
   const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const dialog = open(grid);
-  const [date] = dialog.rowsOf(1);
+  const [date] = dialog.shownSortsOf(1);
   if (date) dialog.deleteSort(date);
   await apply(dialog, grid);
   const again = open(grid);
   expect(again.isColumnSortHidden).toBe(false);
-  expect(again.rowsOf(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
+  expect(again.shownSortsOf(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
 });
 
 test("rows and columns can both be in the order of their totals", () => {
@@ -146,14 +145,14 @@ test("fields that belong together are one row, and stay together", () => {
   const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
   const dialog = new MultiSort({ sortInfo: { sorts, availableSorts: [{ id: "b" }] } });
   const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id).join("");
-  expect(idsOf(dialog.rowsOf(0))).toBe("abc");
-  dialog.updateSortLocation(0, 1, 0);
+  expect(idsOf(dialog.shownSortsOf(0))).toBe("abc");
+  dialog.moveSort(0, 1, 0);
   expect(idsOf(dialog.sorts)).toBe("bdac");
-  const [group] = dialog.rowsOf(0);
+  const [group] = dialog.shownSortsOf(0);
   const [field] = group ? dialog.fieldsFor(group) : [];
-  if (group && field) dialog.updateSort(group, field);
+  if (group && field) dialog.setSortField(group, field);
   expect(idsOf(dialog.sorts), "the field is the one that was chosen").toBe("bdac");
-  if (group) dialog.changeSortDirection(group);
+  if (group) dialog.toggleSortDirection(group);
   expect(dialog.sorts.map(({ direction }) => direction[0])).toEqual(["d", "d", "a", "a"]);
   if (group) dialog.deleteSort(group);
   expect(idsOf(dialog.sorts)).toBe("ac");
@@ -165,7 +164,7 @@ test("a refused order is told, and stays as it was chosen", async () => {
   const dialog = new MultiSort({ sortInfo: { sorts } });
   expect(await apply(dialog, grid)).toBe(false);
   expect(dialog.exchange.message).toBe("This column is not in the grid any more.");
-  expect(dialog.rowsOf(0)).toMatchObject(sorts);
+  expect(dialog.shownSortsOf(0)).toMatchObject(sorts);
 });
 
 test("at a server without custom sorts the dialog says so", async () => {

@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
-import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
+import { optionalAddresses } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
@@ -30,13 +30,13 @@ export class MultiSort {
   }
 
   get canApply(): boolean {
-    return this.#filled.length > 0;
+    return this.#completeSorts.length > 0;
   }
 
   /** The user's input. Rows without a field don't count. */
   get draft(): unknown {
     const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
-      this.#filled
+      this.#completeSorts
         .filter(({ axisIndex }) => axisIndex === axis)
         .map(({ dataIndex, direction }) => [dataIndex, direction]),
     );
@@ -49,8 +49,8 @@ export class MultiSort {
   }
 
   /** Returns the rows that the dialog shows for an axis. */
-  rowsOf(axisIndex: number): readonly Sort[] {
-    return this.#rowsOf(axisIndex).flatMap(([first]) => first ?? []);
+  shownSortsOf(axisIndex: number): readonly Sort[] {
+    return this.#groupByRow(axisIndex).flatMap(([first]) => first ?? []);
   }
 
   canDelete(axisIndex: number): boolean {
@@ -81,7 +81,7 @@ export class MultiSort {
    * Replaces the field of a row. This also removes the other sorts of its group, and everything else that the
    * server has sent about the previous field.
    */
-  updateSort(updated: Sort, { id }: SortableField): void {
+  setSortField(updated: Sort, { id }: SortableField): void {
     if (id === updated.id) return;
     const { uid, direction, axisIndex } = updated;
     this.sorts = this.sorts.flatMap((sort) => {
@@ -91,7 +91,7 @@ export class MultiSort {
     });
   }
 
-  changeSortDirection(changed: Sort): void {
+  toggleSortDirection(changed: Sort): void {
     const direction = changed.direction === "ascending" ? "descending" : "ascending";
     this.sorts = this.sorts.map((sort) =>
       isSameRow(sort, changed) ? { ...sort, direction, isUserSet: true } : sort,
@@ -99,8 +99,8 @@ export class MultiSort {
   }
 
   /** Both positions count the rows that the dialog shows. */
-  updateSortLocation(axisIndex: number, oldIndex: number, newIndex: number): void {
-    const rows = this.#rowsOf(axisIndex);
+  moveSort(axisIndex: number, oldIndex: number, newIndex: number): void {
+    const rows = this.#groupByRow(axisIndex);
     const moved = rows[oldIndex];
     if (!moved) return;
     const inOrder = rows.toSpliced(oldIndex, 1).toSpliced(newIndex, 0, moved).flat();
@@ -113,20 +113,20 @@ export class MultiSort {
     this.isRowSyncActive = !this.isRowSyncActive;
   }
 
-  requestUpdateSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
-    const address = extras.sorts(dashboardSid, widgetId);
-    const sorts = this.#filled.map(({ uid: _, ...sort }) => sort);
+  saveSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
+    const address = optionalAddresses.sorts(dashboardSid, widgetId);
+    const sorts = this.#completeSorts.map(({ uid: _, ...sort }) => sort);
     const change = { sorts, isRowSyncActive: this.isRowSyncActive };
     return this.exchange.save(() => changeWidget({ widgetId, dashboardSid }, address, change));
   }
 
   /** All sorts with a field. If a field is no longer available, its row looks empty, so it doesn't count. */
-  get #filled(): readonly Sort[] {
+  get #completeSorts(): readonly Sort[] {
     const { availableSorts: offered, sorts } = this;
     const isOffered = ({ axisIndex, id }: Sort) =>
       offered.some((field) => field.axisIndex === axisIndex && field.id === id);
-    const rows = new Set(sorts.filter(isOffered).map(rowOf));
-    const hasField = (sort: Sort) => offered.length === 0 || rows.has(rowOf(sort));
+    const rows = new Set(sorts.filter(isOffered).map(rowIdOf));
+    const hasField = (sort: Sort) => offered.length === 0 || rows.has(rowIdOf(sort));
     return sorts.filter((sort) => sort.dataIndex !== "" && hasField(sort));
   }
 
@@ -135,7 +135,7 @@ export class MultiSort {
   }
 
   /** Returns the rows of an axis. Each row is a list of one or more sorts. */
-  #rowsOf(axisIndex: number): readonly (readonly Sort[])[] {
+  #groupByRow(axisIndex: number): readonly (readonly Sort[])[] {
     const own = this.#sortsOf(axisIndex);
     const isFirst = (sort: Sort) => own.find((other) => isSameRow(other, sort)) === sort;
     return own.filter(isFirst).map((first) => own.filter((sort) => isSameRow(sort, first)));
@@ -143,10 +143,10 @@ export class MultiSort {
 }
 
 /** Identifies the row of a sort. All sorts of a group on one axis share a row. */
-function rowOf({ uid, groupId, axisIndex }: Sort): string {
+function rowIdOf({ uid, groupId, axisIndex }: Sort): string {
   return groupId === undefined ? uid : `${axisIndex} ${groupId}`;
 }
 
 function isSameRow(one: Sort, other: Sort): boolean {
-  return rowOf(one) === rowOf(other);
+  return rowIdOf(one) === rowIdOf(other);
 }

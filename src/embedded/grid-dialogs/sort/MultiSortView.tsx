@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { createContext, type ReactNode, useState } from "react";
 import type { WidgetId } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
-import { useAround } from "../../host/useAround.ts";
+import { useRequiredContext } from "../../host/useRequiredContext.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { MultiSort } from "./MultiSort.ts";
@@ -32,7 +32,7 @@ type Props = {
 export const MultiSortView = observer(function MultiSortView(props: Props) {
   const { hostContainer, widgetId, dashboardSid } = props;
   const texts = useEmbeddedTexts();
-  const state = useAround(MultiSortContext, "MultiSortState");
+  const state = useRequiredContext(MultiSortContext, "MultiSortState");
   return (
     <EditDialog
       exchange={state.exchange}
@@ -44,7 +44,7 @@ export const MultiSortView = observer(function MultiSortView(props: Props) {
       cancelClass="cancel-btn"
       canSave={state.canApply}
       draft={state.draft}
-      onSave={() => state.requestUpdateSorts(widgetId, dashboardSid)}
+      onSave={() => state.saveSorts(widgetId, dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       {(state.hasMultipleAxes ? [texts.ROW_SORT, texts.COLUMN_SORT] : [texts.ROW_SORT]).map(

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useRef } from "react";
-import { DragHandle, Reorder } from "../../../shared/ui/reorder/Reorder.tsx";
+import { DragHandle, ReorderableList } from "../../../shared/ui/reorder/ReorderableList.tsx";
 import { Button } from "../../controls/Button.tsx";
 import { Checkbox } from "../../controls/choices/Checkbox.tsx";
 import { Select } from "../../controls/choices/Select.tsx";
@@ -18,7 +18,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   const axis = useRef<HTMLElement>(null);
   const isColumns = axisIndex === COLUMN_AXIS;
   const isHidden = isColumns && state.isColumnSortHidden;
-  const sorts = state.rowsOf(axisIndex);
+  const sorts = state.shownSortsOf(axisIndex);
   const isAdding = useRef(false);
   useLayoutEffect(() => {
     if (!isAdding.current) return;
@@ -52,7 +52,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
         </header>
       )}
       <div className="axis-sorts" data-hidden={isHidden || undefined}>
-        <Reorder onMove={(from, to) => state.updateSortLocation(axisIndex, from, to)}>
+        <ReorderableList onMove={(from, to) => state.moveSort(axisIndex, from, to)}>
           {sorts.map((sort, index) => (
             <SortRow
               // biome-ignore lint/suspicious/noArrayIndexKey: with these keys, a moved row keeps the focus.
@@ -63,7 +63,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
               onDelete={() => remove(sort)}
             />
           ))}
-        </Reorder>
+        </ReorderableList>
         <div className="multi-sort-add-btn">
           <Button ui="green" className="add-btn" text={texts.ADD_SORT} isRepeatable handler={add} />
         </div>
@@ -92,13 +92,13 @@ const SortRow = observer(function SortRow({ state, sort, place, onDelete }: RowP
         formatOptionLabel={({ field }, { context }) =>
           context === "value" ? nameField(field) : <GroupedField field={field} />
         }
-        onSelectionChange={({ field }) => state.updateSort(sort, field)}
+        onSelectionChange={({ field }) => state.setSortField(sort, field)}
       />
       <IconButton
         className={`multi-sort-btn sort-btn-icon ${isAscending ? "sort-is-asc" : "sort-is-desc"}`}
         src={isAscending ? "sortasc.svg" : "sortdesc.svg"}
         label={isAscending ? texts.SORT_ASCENDING : texts.SORT_DESCENDING}
-        onPress={() => state.changeSortDirection(sort)}
+        onPress={() => state.toggleSortDirection(sort)}
       />
       {state.canDelete(sort.axisIndex) ? (
         <IconButton

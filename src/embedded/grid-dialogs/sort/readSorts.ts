@@ -1,13 +1,13 @@
 import { toList, toObject } from "../../../shared/core/json.ts";
 import {
-  readAmount,
-  readFlag,
+  readBoolean,
   readId,
   readList,
+  readLooseObject,
+  readNumber,
   readObject,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import { uuid } from "../../../shared/core/uuid.ts";
 
@@ -34,34 +34,39 @@ export interface SortableField {
   readonly axisIndex: number;
 }
 
-const readSort = readWithin<Partial<Omit<Sort, "uid">>>(
+const readSort = readLooseObject<Partial<Omit<Sort, "uid">>>(
   {
-    id: readWord,
+    id: readTextOrNumber,
     dataIndex: readText,
     direction: (given) => (given === "ascending" ? "ascending" : "descending"),
-    isUserSet: readFlag,
-    axisIndex: readAmount,
+    isUserSet: readBoolean,
+    axisIndex: readNumber,
     groupId: readId,
   },
   "dataIndex",
 );
 
 const readField = readObject<Partial<SortableField>>(
-  { id: readWord, text: readWord, groupName: readWord, axisIndex: readAmount },
+  {
+    id: readTextOrNumber,
+    text: readTextOrNumber,
+    groupName: readTextOrNumber,
+    axisIndex: readNumber,
+  },
   "id",
 );
 
 /**
  * Returns the sortable columns, with the names of their groups. Used if the server doesn't list the fields.
  */
-function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
+function listSortableColumns(gridData: unknown): readonly Partial<SortableField>[] {
   const { headerTrees, headerMap } = toObject(toObject(gridData).columns);
   const headers = toObject(headerMap);
   const collect = (nodes: unknown, groupName: string): readonly Partial<SortableField>[] =>
     toList(nodes).flatMap((node) => {
       const { id, children } = toObject(node);
       const { dataIndex, text, sortable } = toObject(headers[String(id)]);
-      const name = readWord(text) ?? "";
+      const name = readTextOrNumber(text) ?? "";
       if (toList(children).length > 0) return collect(children, name);
       return sortable && dataIndex ? { id: String(dataIndex), text: name, groupName } : [];
     });
@@ -71,7 +76,7 @@ function readColumns(gridData: unknown): readonly Partial<SortableField>[] {
 /** Reads the sort order of a grid, and the fields by which it can be sorted. */
 export function readSorts(gridData: unknown) {
   const sortInfo = toObject(toObject(gridData).sortInfo);
-  const listed = readList(readField)(sortInfo.availableSorts) ?? readColumns(gridData);
+  const listed = readList(readField)(sortInfo.availableSorts) ?? listSortableColumns(gridData);
   const sorts = (readList(readSort)(sortInfo.sorts) ?? []).map(({ dataIndex = "", ...sort }) => ({
     id: dataIndex,
     dataIndex,

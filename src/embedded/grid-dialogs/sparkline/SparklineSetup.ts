@@ -1,7 +1,7 @@
-import { narrow } from "../../../shared/core/numbers.ts";
+import { toHalfWidth } from "../../../shared/core/numbers.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
-import { extras } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
+import { optionalAddresses } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import {
@@ -59,7 +59,7 @@ export class SparklineSetup {
   /** An empty end of the range counts as 0, unless it was already empty at the start. */
   changeDomain(text: string): void {
     this.domainText = text;
-    const valueAxisDomain = narrow(text)
+    const valueAxisDomain = toHalfWidth(text)
       .split(",")
       .map((end, index) =>
         end.trim() === "" && this.#domain[index] === null ? null : Number(end),
@@ -69,16 +69,16 @@ export class SparklineSetup {
 
   /** An empty field counts as 0. Input without a number is ignored. */
   changePeriodTable(text: string): void {
-    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(narrow(text), 10);
+    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidth(text), 10);
     if (!Number.isNaN(periodTableId)) this.change({ periodTableId });
   }
 
   async save(): Promise<boolean> {
     if (!this.isDomainValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
-    const address = extras.sparkline(dashboardSid, widgetId, dataIndex);
+    const address = optionalAddresses.sparkline(dashboardSid, widgetId, dataIndex);
     // Styles only accept a decimal point, but some users type "1,5".
-    const strokeWidth = narrow(this.options.strokeWidth).replace(",", ".");
+    const strokeWidth = toHalfWidth(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
     return this.exchange.save(() => changeWidget(this.#target, address, body));
   }

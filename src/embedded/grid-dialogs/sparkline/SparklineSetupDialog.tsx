@@ -4,7 +4,7 @@ import { Button } from "../../controls/Button.tsx";
 import { Select } from "../../controls/choices/Select.tsx";
 import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
-import { idOf } from "../../host/widgets.ts";
+import { widgetIdOf } from "../../host/widgets.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { SparklineSetup } from "./SparklineSetup.ts";
@@ -32,7 +32,7 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
   const { widgetRecord, dataIndex, dashboardSid, sparkLineOptions, onClose } = props;
   const [state] = useState(() => {
     return new SparklineSetup(
-      { widgetId: idOf(widgetRecord), dashboardSid, dataIndex },
+      { widgetId: widgetIdOf(widgetRecord), dashboardSid, dataIndex },
       sparkLineOptions,
     );
   });

@@ -1,12 +1,12 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
 import {
   type Reader,
-  readAmount,
-  readFlag,
+  readBoolean,
   readJsonObject,
+  readLooseObject,
+  readNumber,
   readText,
-  readWithin,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import type { SparklineLook } from "../../grid/state/swapGrid.ts";
 
@@ -32,7 +32,7 @@ export interface SparklineOptions extends Required<SparklineLook> {
   readonly pageSize?: number;
 }
 
-const USUAL: SparklineOptions = {
+const DEFAULT_OPTIONS: SparklineOptions = {
   analysisType: ANALYSIS.timeSeries,
   sparklineSeriesType: "line",
   strokeColor: "#000000",
@@ -43,30 +43,30 @@ const USUAL: SparklineOptions = {
   enableToolTips: true,
 };
 
-const OF_TIME = { resolution: RESOLUTION.automatic, periodTableId: 0 };
-const OF_MEMBERS = { groupBy: {}, pageSize: 10 };
+const TIME_SERIES_DEFAULTS = { resolution: RESOLUTION.automatic, periodTableId: 0 };
+const GROUP_BY_DEFAULTS = { groupBy: {}, pageSize: 10 };
 
 const readDomain: Reader<SparklineOptions["valueAxisDomain"]> = (given) =>
-  Array.isArray(given) ? given.map((end) => readAmount(end) ?? null) : undefined;
-const readLabels = readWithin<SparklineOptions["labelOptions"]>({
-  enabled: readFlag,
+  Array.isArray(given) ? given.map((end) => readNumber(end) ?? null) : undefined;
+const readLabels = readLooseObject<SparklineOptions["labelOptions"]>({
+  enabled: readBoolean,
   color: readText,
   labelFormatter: readText,
   placement: readText,
 });
-const readGiven = readWithin<Partial<SparklineOptions>>({
-  analysisType: readAmount,
+const readGiven = readLooseObject<Partial<SparklineOptions>>({
+  analysisType: readNumber,
   sparklineSeriesType: readText,
   strokeColor: readText,
   fillColor: readText,
-  strokeWidth: readWord,
+  strokeWidth: readTextOrNumber,
   valueAxisDomain: readDomain,
   labelOptions: readLabels,
-  enableToolTips: readFlag,
-  resolution: readAmount,
-  periodTableId: readAmount,
+  enableToolTips: readBoolean,
+  resolution: readNumber,
+  periodTableId: readNumber,
   groupBy: readJsonObject,
-  pageSize: readAmount,
+  pageSize: readNumber,
 });
 
 /**
@@ -75,7 +75,7 @@ const readGiven = readWithin<Partial<SparklineOptions>>({
  */
 export function readSparklineOptions(options: unknown): SparklineOptions {
   const given = readGiven(toObject(options)) ?? {};
-  const ofKind = given.analysisType === ANALYSIS.groupBy ? OF_MEMBERS : OF_TIME;
-  const labelOptions = { ...USUAL.labelOptions, ...given.labelOptions };
-  return { ...USUAL, ...ofKind, ...given, labelOptions };
+  const ofKind = given.analysisType === ANALYSIS.groupBy ? GROUP_BY_DEFAULTS : TIME_SERIES_DEFAULTS;
+  const labelOptions = { ...DEFAULT_OPTIONS.labelOptions, ...given.labelOptions };
+  return { ...DEFAULT_OPTIONS, ...ofKind, ...given, labelOptions };
 }

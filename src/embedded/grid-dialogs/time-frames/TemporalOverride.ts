@@ -1,14 +1,14 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import {
-  readAmount,
   readId,
   readList,
+  readNumber,
   readObject,
-  readWord,
+  readTextOrNumber,
 } from "../../../shared/core/readers.ts";
-import { extras, requestExtra } from "../../host/extras.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
+import { optionalAddresses, requestOptional } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
 import { Exchange } from "../../window/Exchange.ts";
 
@@ -29,14 +29,14 @@ export interface OverrideTarget {
 
 const readTimeFrames = readList(
   readObject<TimeFrame>(
-    { value: readAmount, label: readWord, dateSetupId: readId, timeFrame: readId },
+    { value: readNumber, label: readTextOrNumber, dateSetupId: readId, timeFrame: readId },
     ...(["value", "label", "dateSetupId", "timeFrame"] as const),
   ),
 );
 
 /** The dates that one column compares, in place of those of its widget. */
 export class TemporalOverride {
-  readonly exchange = new Exchange((signal) => this.#read(signal));
+  readonly exchange = new Exchange((signal) => this.#loadTimeFrames(signal));
   options: readonly TimeFrame[] = [];
   selectedThis = 0;
   selectedLast = 0;
@@ -73,16 +73,16 @@ export class TemporalOverride {
       lastDateSetupId: lastFrame.dateSetupId,
       lastTimeFrameIndex: lastFrame.timeFrame,
     };
-    const address = extras.timeFrames("setoverrides");
+    const address = optionalAddresses.timeFrames("setoverrides");
     return this.exchange.save(() => changeWidget(this.#target, address, change));
   }
 
-  async #read(signal: AbortSignal): Promise<void> {
+  async #loadTimeFrames(signal: AbortSignal): Promise<void> {
     const question = { method: "POST", body: this.#target, signal } as const;
-    const answer = await requestExtra(extras.timeFrames("getoverrides"), question);
+    const answer = await requestOptional(optionalAddresses.timeFrames("getoverrides"), question);
     const { options, selectedThis, selectedLast } = toObject(answer);
     this.options = readTimeFrames(options) ?? [];
-    this.selectedThis = readAmount(selectedThis) ?? 0;
-    this.selectedLast = readAmount(selectedLast) ?? 0;
+    this.selectedThis = readNumber(selectedThis) ?? 0;
+    this.selectedLast = readNumber(selectedLast) ?? 0;
   }
 }

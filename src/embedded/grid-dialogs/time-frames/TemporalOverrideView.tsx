@@ -3,7 +3,7 @@ import { useState } from "react";
 import { Select } from "../../controls/choices/Select.tsx";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { HostWindow } from "../../host/hostPage.ts";
-import { idOf } from "../../host/widgets.ts";
+import { widgetIdOf } from "../../host/widgets.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
 import { TemporalOverride } from "./TemporalOverride.ts";
@@ -21,7 +21,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
   const { hostContainer, widgetRecord, dataIndex, dashboardSid } = props;
   const texts = useEmbeddedTexts();
   const [state] = useState(() => {
-    return new TemporalOverride({ widgetId: idOf(widgetRecord), dashboardSid, dataIndex });
+    return new TemporalOverride({ widgetId: widgetIdOf(widgetRecord), dashboardSid, dataIndex });
   });
   const { options, thisFrame = null, lastFrame = null } = state;
   return (

@@ -1,7 +1,7 @@
 import { uuid } from "../../../shared/core/uuid.ts";
 import { Cell } from "../../../shared/grid-cells/Cell.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { describePoints, drawSparkline, labelPoints, styleSparkline } from "./sparklines.ts";
+import { describePoints, labelPoints, makeSparklinePath, styleSparkline } from "./sparklines.ts";
 import type { MemberParts, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 /** A cell that can contain a text, the name of a row with its controls, a small chart, or a barcode icon. */
@@ -23,20 +23,20 @@ export class WidgetCell extends Cell<WidgetCellLook> {
     this.#isBarcode = isBarcode;
     if (member) this.element.replaceChildren(...this.#drawMember(member));
     else if (sparkline) this.element.replaceChildren(this.#drawChart(sparkline), this.text);
-    else if (isBarcode) this.element.replaceChildren(make("barcode-icon"), this.text);
+    else if (isBarcode) this.element.replaceChildren(makeSpan("barcode-icon"), this.text);
     else this.element.replaceChildren(this.text);
   }
 
   #drawMember({ isOpen, isChecked, hasMenu, hasSubtotalControl }: MemberParts): Element[] {
     const parts: Element[] = [];
-    const name = make("cell-pre-left-padding");
+    const name = makeSpan("cell-pre-left-padding");
     name.append(this.text);
     if (hasSubtotalControl) {
-      const control = make("enable-subtotals-control");
+      const control = makeSpan("enable-subtotals-control");
       control.title = getResourceText("IDS_SHOW_SUB_TOTALS");
       parts.push(control);
     }
-    if (isOpen !== undefined) parts.push(make(`open-control${isOpen ? " is-open" : ""}`));
+    if (isOpen !== undefined) parts.push(makeSpan(`open-control${isOpen ? " is-open" : ""}`));
     if (isChecked !== undefined) {
       const box = document.createElement("input");
       Object.assign(box, { type: "checkbox", tabIndex: -1, className: "grid-checkbox-input" });
@@ -46,7 +46,7 @@ export class WidgetCell extends Cell<WidgetCellLook> {
       parts.push(box);
     }
     parts.push(name);
-    if (hasMenu) parts.push(make("row-group-menu-icon group-menu-icon"));
+    if (hasMenu) parts.push(makeSpan("row-group-menu-icon group-menu-icon"));
     return parts;
   }
 
@@ -55,7 +55,7 @@ export class WidgetCell extends Cell<WidgetCellLook> {
     this.#chart.role = "img";
     this.#chart.ariaLabel = describePoints(sparkline);
     const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
-    path.setAttribute("d", drawSparkline(sparkline));
+    path.setAttribute("d", makeSparklinePath(sparkline));
     path.setAttribute("style", styleSparkline(sparkline.options));
     this.#chart.replaceChildren(path, ...labelPoints(sparkline).map(drawLabel));
     return this.#chart;
@@ -73,7 +73,7 @@ function drawLabel({ text, left, top, color }: ReturnType<typeof labelPoints>[nu
   return label;
 }
 
-function make(className: string): HTMLElement {
+function makeSpan(className: string): HTMLElement {
   const element = document.createElement("span");
   element.className = className;
   return element;

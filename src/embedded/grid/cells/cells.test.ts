@@ -1,16 +1,16 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
-import { isClear, readEdit, startEdit } from "../entering/numericEdit.ts";
+import { isUnambiguous, parseChangedFigure, startEdit } from "../entering/numericEdit.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { GridRecord, HeaderInfo } from "../state/swapGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
 import {
-  drawSparkline,
-  findPoint,
+  findNearestPoint,
+  formatPoint,
   labelPoints,
+  makeSparklinePath,
   readSparkline,
   styleSparkline,
-  writePoint,
 } from "./sparklines.ts";
 
 const surroundings = {
@@ -69,12 +69,14 @@ test.each([
   ["-", "5", undefined],
   ["-2.5", "5", -2.5],
 ])("%s entered over %s is handed out as %s", (text, before, value) => {
-  expect(readEdit(text, before, ".")).toBe(value);
+  expect(parseChangedFigure(text, before, ".")).toBe(value);
 });
 
 /** Returns the figure that is saved, or "refused" if the text is unclear. */
 function edit(text: string, shown: unknown, decimalSign: string) {
-  return isClear(text, shown, decimalSign) ? readEdit(text, shown, decimalSign) : "refused";
+  return isUnambiguous(text, shown, decimalSign)
+    ? parseChangedFigure(text, shown, decimalSign)
+    : "refused";
 }
 
 test.each([
@@ -111,7 +113,7 @@ test.each([
   ["n/a", ".", ""],
 ])("an edit of %s goes on with its sign", (shown, decimalSign, text) => {
   expect(startEdit(shown, decimalSign)?.text).toBe(text);
-  expect(readEdit(text, shown, decimalSign)).toBeUndefined();
+  expect(parseChangedFigure(text, shown, decimalSign)).toBeUndefined();
 });
 
 test("the unit of a figure may be repeated", () => {
@@ -121,7 +123,7 @@ test("the unit of a figure may be repeated", () => {
 test("each stretch of a small area chart stands on zero by itself", () => {
   const points = [Number.NaN, 10, 5, Number.NaN, 10].map((value, at) => ({ name: `${at}`, value }));
   const options = { sparklineSeriesType: "area" };
-  const path = drawSparkline({ points, width: 66, options });
+  const path = makeSparklinePath({ points, width: 66, options });
   const stretches = path.split("z").filter(Boolean);
   const pointsOf = (stretch: string) => stretch.match(/[\d.]+(?: [\d.]+)?/g) ?? [];
   expect(stretches).toHaveLength(2);
@@ -136,7 +138,7 @@ test("each stretch of a small area chart stands on zero by itself", () => {
 test.each(["area", "column"])("nothing at all lies as low in a small chart as zero: %s", (type) => {
   const draw = (...values: number[]) => {
     const points = values.map((value) => ({ name: "", value }));
-    return drawSparkline({ points, width: 66, options: { sparklineSeriesType: type } });
+    return makeSparklinePath({ points, width: 66, options: { sparklineSeriesType: type } });
   };
   const footOf = (path: string) => /^M[\d.]+ ([\d.]+)/.exec(path)?.[1];
   expect(footOf(draw(0, 0))).toBe(footOf(draw(0, 5)));
@@ -148,11 +150,11 @@ test.each(["null", '""'])(
     expect(readSparkline("{no")).toBeUndefined();
     const points = readSparkline(`[["Jan",0],["Feb",${none}],["Mar","10"],["Apr",5]]`) ?? [];
     const sparkline = { points, width: 66, options: {} };
-    expect(drawSparkline(sparkline).match(/M/g)).toHaveLength(2);
-    expect(findPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
-    expect(findPoint(sparkline, 24, 9)).toBeUndefined();
+    expect(makeSparklinePath(sparkline).match(/M/g)).toHaveLength(2);
+    expect(findNearestPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });
+    expect(findNearestPoint(sparkline, 24, 9)).toBeUndefined();
     const labelOptions = { labelFormatter: "{name}: {value}" };
-    expect(writePoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
+    expect(formatPoint({ name: "Costs in US$'000", value: 5 }, { labelOptions })).toBe(
       "Costs in US$'000: 5",
     );
     expect(styleSparkline({ strokeColor: "url(//spy.test/a.svg#b)" })).not.toContain("url");
@@ -164,7 +166,7 @@ test.each([
   ["without one beside it", [5, Number.NaN, 3, 4], 2],
 ])("a line of small charts shows a value that is %s", (_, values, strokes) => {
   const points = values.map((value) => ({ name: "", value }));
-  const pieces = drawSparkline({ points, width: 66, options: {} }).split("M").filter(Boolean);
+  const pieces = makeSparklinePath({ points, width: 66, options: {} }).split("M").filter(Boolean);
   // A move command alone draws nothing.
   expect(pieces.filter((piece) => /[a-z]/i.test(piece))).toHaveLength(strokes);
 });
@@ -176,9 +178,9 @@ test.each([
   vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: sign });
   onTestFinished(() => void vi.unstubAllGlobals());
   expect(describe({ sales: 1.234 })?.text).toBe(text);
-  expect(writePoint({ name: "Jan", value: 1.234 }, {})).toBe(`Jan: ${text}`);
+  expect(formatPoint({ name: "Jan", value: 1.234 }, {})).toBe(`Jan: ${text}`);
   const labelOptions = { labelFormatter: "{value} kg" };
-  expect(writePoint({ name: "Jan", value: 1.234 }, { labelOptions })).toBe(`${text} kg`);
+  expect(formatPoint({ name: "Jan", value: 1.234 }, { labelOptions })).toBe(`${text} kg`);
 });
 
 test("a small chart is drawn in another way as soon as that is set, though its figures are the same", () => {

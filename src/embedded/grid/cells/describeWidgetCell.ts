@@ -1,8 +1,8 @@
-import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
-import { writeNumber } from "../../text/pageTexts.ts";
+import { sanitizeStyle } from "../../../shared/grid-cells/sanitizeStyle.ts";
+import { formatNumber } from "../../text/pageTexts.ts";
 import { isEditable, isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridColumn } from "../columns/GridColumns.ts";
-import { readName } from "../columns/rowHeaders.ts";
+import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
 import type { GridRecord, HeaderStructure } from "../state/swapGrid.ts";
@@ -32,12 +32,13 @@ export function describeWidgetCell(
   const { def } = column;
   const look = describeValue(row, column, surroundings.rowHeaders);
   if (isEditable(def)) return { ...look, className: "is-for-figures" };
-  if (def.kind !== "member") return def.kind === "sparkline" ? drawChart(row, column, look) : look;
+  if (def.kind !== "member")
+    return def.kind === "sparkline" ? withSparkline(row, column, look) : look;
   const canOpen = surroundings.canOpen(line);
   const control = def.hasChildRows && !canOpen ? CONTROL_PX : 0;
   // Rows below others have no checkbox. Indent their names by its width, so that they don't start further
   // left than the names above.
-  const box = line.isChecked === undefined && line.top.isChecked !== undefined ? BOX_PX : 0;
+  const box = line.isChecked === undefined && line.root.isChecked !== undefined ? BOX_PX : 0;
   const start = PADDING_PX + (line.level - 1) * INDENT_PX + control + box;
   const member = {
     isOpen: canOpen ? line.isOpen : undefined,
@@ -56,7 +57,7 @@ export function describeTotalsCell(
 ): WidgetCellLook {
   const look = describeValue(row, column, rowHeaders);
   const { colId, kind } = column.def;
-  if (kind === "sparkline") return drawChart(row, column, look);
+  if (kind === "sparkline") return withSparkline(row, column, look);
   if (!isMemberColumn(colId)) return look;
   const hasSubtotalControl = row.showSubtotalIcon === true;
   const member = { isOpen: undefined, isChecked: undefined, hasMenu: true, hasSubtotalControl };
@@ -68,15 +69,15 @@ function describeValue(
   { def }: GridColumn,
   headers: HeaderStructure,
 ): WidgetCellLook {
-  const value = readName(row, def);
+  const value = readCellValue(row, def);
   const isBarcode = def.kind === "barcode" && Boolean(value);
   const style = cellInlineStyle(row, def.colId, def, headers);
-  const text = typeof value === "number" ? writeNumber(value) : writeLine(value);
+  const text = typeof value === "number" ? formatNumber(value) : joinLines(value);
   return { text, className: "", style, ...(isBarcode && { isBarcode }) };
 }
 
 /** Joins the lines of a name, because a row has room for only one line. */
-export function writeLine(name: unknown): string {
+export function joinLines(name: unknown): string {
   return String(name ?? "").replace(/\s*\n\s*/g, " ");
 }
 
@@ -97,8 +98,8 @@ function cellInlineStyle(
   const isSum = headers.headerMap?.[row.rowId ?? ""]?.headerSubType === "totalData";
   if (isSum && !header.coloredRanges?.highlightTotalsAndAveragesCells) return "";
   const own = row[`${field}_inlineStyle`];
-  if (own) return readStyle(String(own));
-  return color ? readStyle(`color:${color}`) : "";
+  if (own) return sanitizeStyle(String(own));
+  return color ? sanitizeStyle(`color:${color}`) : "";
 }
 
 /**
@@ -107,7 +108,7 @@ function cellInlineStyle(
  */
 const charts = new WeakMap<GridRecord, WeakMap<GridColumn, Sparkline | undefined>>();
 
-function drawChart(row: GridRecord, column: GridColumn, look: WidgetCellLook) {
+function withSparkline(row: GridRecord, column: GridColumn, look: WidgetCellLook) {
   const known = charts.get(row) ?? new WeakMap<GridColumn, Sparkline | undefined>();
   charts.set(row, known);
   if (!known.has(column)) {

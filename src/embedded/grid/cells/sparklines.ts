@@ -1,7 +1,7 @@
 import { log } from "../../../shared/core/log.ts";
-import { readAmount } from "../../../shared/core/readers.ts";
-import { readStyle } from "../../../shared/grid-cells/readStyle.ts";
-import { writeNumber } from "../../text/pageTexts.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
+import { sanitizeStyle } from "../../../shared/grid-cells/sanitizeStyle.ts";
+import { formatNumber } from "../../text/pageTexts.ts";
 import type { SparklineLook } from "../state/swapGrid.ts";
 import type { Sparkline } from "./WidgetCellLook.ts";
 
@@ -38,7 +38,7 @@ export function readSparkline(given: unknown): readonly Point[] | undefined {
 
 function readPoint(given: unknown): Point {
   const [name, value] = Array.isArray(given) ? given : ["", given];
-  return { name: String(name ?? ""), value: readAmount(value) ?? Number.NaN };
+  return { name: String(name ?? ""), value: readNumber(value) ?? Number.NaN };
 }
 
 const isLine = (type = "line") => type === "line";
@@ -80,7 +80,7 @@ function makeScale(points: readonly Point[], width: number, options: SparklineLo
 }
 
 /** Returns the chart as commands of an SVG path. Missing values leave gaps. */
-export function drawSparkline({ points, width, options }: Sparkline): string {
+export function makeSparklinePath({ points, width, options }: Sparkline): string {
   const { along, across, step } = makeScale(points, width, options);
   const write = (...numbers: number[]) => numbers.map((number) => number.toFixed(1)).join(" ");
   const type = options.sparklineSeriesType;
@@ -122,7 +122,7 @@ export function labelPoints({ points, width, options }: Sparkline) {
   let end = Number.NEGATIVE_INFINITY;
   return points.flatMap((point, index) => {
     if (!Number.isFinite(point.value)) return [];
-    const text = labelFormatter ? writePoint(point, options) : writeNumber(point.value);
+    const text = labelFormatter ? formatPoint(point, options) : formatNumber(point.value);
     const half = (text.length * LETTER_PX) / 2;
     const place = [along(index), across(point.value)];
     const [x = 0, y = 0] = isBar ? place.toReversed() : place;
@@ -132,20 +132,20 @@ export function labelPoints({ points, width, options }: Sparkline) {
     const [from, to] = isBar ? [top - LABEL_PX, top] : [left - half, left + half];
     if (from < end) return [];
     end = to;
-    return [{ text, left, top, color: color ? readStyle(`fill:${color}`) : "" }];
+    return [{ text, left, top, color: color ? sanitizeStyle(`fill:${color}`) : "" }];
   });
 }
 
 /** Returns a text with all points for screen readers. */
 export function describePoints({ points, options }: Sparkline): string {
   const known = points.filter(({ value }) => Number.isFinite(value));
-  return known.map((point) => writePoint(point, options)).join("; ");
+  return known.map((point) => formatPoint(point, options)).join("; ");
 }
 
 /**
  * Finds the point next to a position in the chart. `cross` is an SVG path with two lines through that point.
  */
-export function findPoint({ points, width, options }: Sparkline, x: number, y: number) {
+export function findNearestPoint({ points, width, options }: Sparkline, x: number, y: number) {
   const { along, across, step } = makeScale(points, width, options);
   const isBar = options.sparklineSeriesType === "bar";
   const turn = Math.round(((isBar ? y : x) - along(0)) / step);
@@ -158,9 +158,9 @@ export function findPoint({ points, width, options }: Sparkline, x: number, y: n
 }
 
 /** Uses the template of the column. By default, the text consists of the name and the value. */
-export function writePoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
+export function formatPoint({ name, value }: Point, { labelOptions }: SparklineLook): string {
   const wanted = labelOptions?.labelFormatter;
-  const figure = writeNumber(value);
+  const figure = formatNumber(value);
   if (!wanted) return name ? `${name}: ${figure}` : figure;
   return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
 }
@@ -174,5 +174,5 @@ export function styleSparkline(options: SparklineLook): string {
     strokeWidth = 1.25,
   } = options;
   const fill = isLine(sparklineSeriesType) ? "none" : fillColor;
-  return readStyle(`fill:${fill};stroke:${strokeColor};stroke-width:${strokeWidth}`);
+  return sanitizeStyle(`fill:${fill};stroke:${strokeColor};stroke-width:${strokeWidth}`);
 }

@@ -31,8 +31,8 @@ export interface ColumnDef {
 }
 
 /** Returns all columns, including those in groups, but not the groups themselves. */
-export function listColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
-  return defs.flatMap((def) => (def.children ? listColumns(def.children) : [def]));
+export function flattenColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+  return defs.flatMap((def) => (def.children ? flattenColumns(def.children) : [def]));
 }
 
 /** Whether the column shows the names of members. In a flat view, its id is "member_1". */
@@ -41,7 +41,7 @@ export function isMemberColumn(colId: string): boolean {
 }
 
 /** Whether the header belongs to totals or averages, which users can hide. */
-export function isOfSums({ headerSubType }: HeaderInfo): boolean {
+export function isTotalsHeader({ headerSubType }: HeaderInfo): boolean {
   return headerSubType === "totalData" || headerSubType === "secondaryTotalData";
 }
 
@@ -51,9 +51,9 @@ export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   return headerSubType === "customField" && userDefinedVariableName !== "";
 }
 
-const NARROWEST = 70;
+const MIN_DEFAULT_WIDTH = 70;
 
 /** Only the user can make a column narrower than `NARROWEST`. */
 export function columnWidthOf({ userWidth, width }: HeaderInfo): number {
-  return userWidth || Math.max(NARROWEST, width || 1);
+  return userWidth || Math.max(MIN_DEFAULT_WIDTH, width || 1);
 }

@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { type ColumnDef, columnWidthOf, listColumns } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, flattenColumns } from "./ColumnDef.ts";
 
 export interface GridColumn extends PaneColumn {
   readonly def: ColumnDef;
@@ -39,9 +39,9 @@ export interface ColumnMove {
   readonly neighbour: ColumnDef;
 }
 
-const NARROWEST = 20;
+const MIN_WIDTH = 20;
 /** In pixels. The columns at the edges must leave this much room for the others. */
-const LEAST_ROOM = 100;
+const MIN_MIDDLE_WIDTH = 100;
 
 /** The order and widths of the columns. Users can resize columns, and move them within their group. */
 export class GridColumns {
@@ -63,7 +63,7 @@ export class GridColumns {
    */
   userWidths: ReadonlyMap<string, number | undefined> = new Map();
   /** The width of the grid, in pixels. */
-  room = Number.POSITIVE_INFINITY;
+  gridWidth = Number.POSITIVE_INFINITY;
   /**
    * The size of the text in relation to the usual one. It is larger if the user has set a minimum font size
    * in the browser.
@@ -85,19 +85,19 @@ export class GridColumns {
 
   get defs(): readonly ColumnDef[] {
     const known = this.#listDefs();
-    if (this.held) return renewDefs(this.held, known);
+    if (this.held) return updateDefs(this.held, known);
     return this.moved?.from === known ? this.moved.defs : known;
   }
 
   get bands(): Readonly<Record<Side, ColumnBand>> {
-    const shown = this.#choose(this.defs);
+    const shown = this.#listShown(this.defs);
     const place = (side: Side, columnsBefore: number, most = Number.POSITIVE_INFINITY) =>
-      placeBand(
-        standingAt(side, shown, (def) => this.#sideOf(def)),
+      makeBand(
+        listColumnsAt(side, shown, (def) => this.#sideOf(def)),
         columnsBefore,
         (def) => Math.min(this.widthOf(def), most),
       );
-    const left = place("left", 0, this.mostAtLeft);
+    const left = place("left", 0, this.maxPinnedWidth);
     const middle = place("middle", left.columns.length);
     const right = place("right", left.columns.length + middle.columns.length);
     return { left, middle, right };
@@ -108,7 +108,7 @@ export class GridColumns {
     // Keep the result during a drag. If a header changed sides, it would lose the pointer.
     return (
       this.resized?.isNarrow ??
-      !this.#leavesRoom([...this.#listAt("left"), ...this.#listAt("right")])
+      !this.#leavesRoom([...this.#listPinned("left"), ...this.#listPinned("right")])
     );
   }
 
@@ -116,24 +116,24 @@ export class GridColumns {
    * The maximum width of a column at the left edge. These columns never scroll away, so they must not cover
    * the whole grid.
    */
-  get mostAtLeft(): number {
-    const columns = this.#listAt("left");
+  get maxPinnedWidth(): number {
+    const columns = this.#listPinned("left");
     if (this.#leavesRoom(columns)) return Number.POSITIVE_INFINITY;
-    return Math.max(NARROWEST, Math.floor((this.room - LEAST_ROOM) / columns.length));
+    return Math.max(MIN_WIDTH, Math.floor((this.gridWidth - MIN_MIDDLE_WIDTH) / columns.length));
   }
 
-  #listAt(edge: "left" | "right"): readonly ColumnDef[] {
+  #listPinned(edge: "left" | "right"): readonly ColumnDef[] {
     const sideOf = ({ pinned }: ColumnDef): Side => pinned ?? "middle";
-    return listColumns(standingAt(edge, this.#choose(this.defs), sideOf));
+    return flattenColumns(listColumnsAt(edge, this.#listShown(this.defs), sideOf));
   }
 
   #leavesRoom(columns: readonly ColumnDef[]): boolean {
     const width = columns.reduce((sum, def) => sum + this.widthOf(def), 0);
-    return width + LEAST_ROOM <= this.room;
+    return width + MIN_MIDDLE_WIDTH <= this.gridWidth;
   }
 
-  setRoom(width: number, textScale = 1): void {
-    this.room = width;
+  setGridWidth(width: number, textScale = 1): void {
+    this.gridWidth = width;
     this.textScale = textScale;
   }
 
@@ -147,7 +147,7 @@ export class GridColumns {
   }
 
   /** The number of header rows. */
-  get depth(): number {
+  get headerRowCount(): number {
     const { left, middle, right } = this.bands;
     const headers = [...left.headers, ...middle.headers, ...right.headers];
     return Math.max(0, ...headers.map(({ level }) => level)) + 1;
@@ -172,11 +172,11 @@ export class GridColumns {
   /** Call while the user is dragging the edge of a column. */
   resize(colId: string, width: number): void {
     const { isNarrow } = this;
-    this.resized = { colId, width: Math.max(NARROWEST, Math.round(width)), isNarrow };
+    this.resized = { colId, width: Math.max(MIN_WIDTH, Math.round(width)), isNarrow };
   }
 
   endResize(): void {
-    if (this.resized) this.#keepWidth(this.resized.colId, this.resized.width);
+    if (this.resized) this.#setUserWidth(this.resized.colId, this.resized.width);
     this.resized = undefined;
   }
 
@@ -186,7 +186,7 @@ export class GridColumns {
 
   /** Removes the width that the user has chosen, so that the server's width applies. */
   resetWidth({ colId }: ColumnDef): void {
-    this.#keepWidth(colId, 0);
+    this.#setUserWidth(colId, 0);
   }
 
   /**
@@ -194,10 +194,10 @@ export class GridColumns {
    * unless the user has changed it since.
    */
   settleWidth(colId: string, width: number): void {
-    if (this.userWidths.get(colId) === width) this.#keepWidth(colId, undefined);
+    if (this.userWidths.get(colId) === width) this.#setUserWidth(colId, undefined);
   }
 
-  #keepWidth(colId: string, width: number | undefined): void {
+  #setUserWidth(colId: string, width: number | undefined): void {
     this.userWidths = new Map(this.userWidths).set(colId, width);
   }
 
@@ -210,7 +210,7 @@ export class GridColumns {
    * Returns the headers before which the user can drop this one. They belong to the same group. It can also
    * be dropped after the last of them.
    */
-  listPlaces(def: ColumnDef): readonly PlacedHeader[] {
+  listDropTargets(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = this.groupOf(def.colId)?.children ?? this.defs;
     const { headers } = this.bands[this.#sideOf(def)];
     const isBeside = (other: ColumnDef) => !other.isLocked && other.pinned === def.pinned;
@@ -219,7 +219,7 @@ export class GridColumns {
 
   /** Moves a column or group before another one, or to the end. Returns undefined if it stays where it is. */
   move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
-    const siblings = this.listPlaces(moved).map(({ def }) => def);
+    const siblings = this.listDropTargets(moved).map(({ def }) => def);
     // An answer may have replaced these objects during the drag, so compare the ids.
     const find = (def: ColumnDef) => siblings.findIndex(({ colId }) => colId === def.colId);
     const from = find(moved);
@@ -229,7 +229,7 @@ export class GridColumns {
     if (from < 0 || !passed || passed.colId === moved.colId) return undefined;
     const defs = moveDef(this.defs, moved.colId, passed.colId, isBehind);
     this.moved = { from: this.#listDefs(), defs };
-    const neighbour = listColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
+    const neighbour = flattenColumns([passed]).at(isBehind ? -1 : 0) ?? passed;
     return { moved, neighbour };
   }
 
@@ -245,10 +245,10 @@ export class GridColumns {
     return this.userWidths.get(colId) ?? header.userWidth ?? 0;
   }
 
-  #choose(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+  #listShown(defs: readonly ColumnDef[]): readonly ColumnDef[] {
     return defs.flatMap((def) => {
       if (!def.children) return this.isShown(def) ? [def] : [];
-      const children = this.#choose(def.children);
+      const children = this.#listShown(def.children);
       return children.length > 0 ? [{ ...def, children }] : [];
     });
   }
@@ -257,20 +257,20 @@ export class GridColumns {
 /**
  * Returns the columns at one side. If a group has columns at several sides, it gets a header at each of them.
  */
-function standingAt(
+function listColumnsAt(
   side: Side,
   defs: readonly ColumnDef[],
   sideOf: (def: ColumnDef) => Side,
 ): readonly ColumnDef[] {
   return defs.flatMap((def) => {
     if (!def.children || def.pinned) return sideOf(def) === side ? [def] : [];
-    const children = standingAt(side, def.children, sideOf);
+    const children = listColumnsAt(side, def.children, sideOf);
     const pinned = side === "middle" ? undefined : side;
     return children.length > 0 ? [{ ...def, pinned, children }] : [];
   });
 }
 
-function placeBand(
+function makeBand(
   defs: readonly ColumnDef[],
   columnsBefore: number,
   widthOf: (def: ColumnDef) => number,
@@ -319,11 +319,11 @@ function findGroup(defs: readonly ColumnDef[], id: string): ColumnDef | undefine
  * Updates the descriptions of columns, but keeps their order. Columns that the server no longer sends stay as
  * they were.
  */
-function renewDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
+function updateDefs(defs: readonly ColumnDef[], told: readonly ColumnDef[]): readonly ColumnDef[] {
   return defs.map((def) => {
     const now = findColumn(told, def.colId) ?? def;
     const { children } = now;
-    return children ? { ...now, children: renewDefs(def.children ?? children, children) } : now;
+    return children ? { ...now, children: updateDefs(def.children ?? children, children) } : now;
   });
 }
 

@@ -5,7 +5,7 @@ import { readHeaders } from "../state/readHeaders.ts";
 import type { HeaderInfo, HeaderMap, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
 
 /** Columns and widths that expanded rows need. */
-export interface Needed {
+export interface NeededColumns {
   readonly headers: JsonObject;
   /** Widths by column id. */
   readonly widths: JsonObject;
@@ -17,7 +17,7 @@ export interface Needed {
  */
 export function addHeaders(
   columns: HeaderStructure | undefined,
-  { headers, widths }: Needed,
+  { headers, widths }: NeededColumns,
   order: ColumnGroupOrder,
 ): HeaderStructure | undefined {
   let trees = columns?.headerTrees ?? [];
@@ -25,7 +25,7 @@ export function addHeaders(
   const given = readHeaders({ headerMap: headers })?.headerMap ?? {};
   for (const header of Object.values(given)) {
     const { dataIndex: id = "" } = header;
-    const place = findPlace(trees, header, order);
+    const place = findInsertIndex(trees, header, order);
     if (!id || findHeader(id, { headerMap }) || place === 0) continue;
     trees = trees.toSpliced(place, 0, { id });
     // Hidden columns appear as soon as a row has a figure for them.
@@ -42,18 +42,18 @@ export function addHeaders(
     : { ...columns, headerTrees: trees, headerMap: Object.fromEntries(widened) };
 }
 
-const isOfMembers = ({ id }: HeaderNode) => /^member(_|$)/.test(id);
+const isMemberHeader = ({ id }: HeaderNode) => /^member(_|$)/.test(id);
 
 /**
  * Returns the index for a new header, or 0 if there is no column of members. All other columns must come
  * after it.
  */
-function findPlace(
+function findInsertIndex(
   trees: readonly HeaderNode[],
   { dataIndex = "", groupBy = 0 }: HeaderInfo,
   { map }: ColumnGroupOrder,
 ): number {
-  const behindMembers = trees.findLastIndex(isOfMembers) + 1;
+  const behindMembers = trees.findLastIndex(isMemberHeader) + 1;
   if (dataIndex.startsWith("member_")) {
     const above = groupBy === 2 ? /^member(_1)?$/ : new RegExp(`^member_${groupBy - 1}$`);
     return trees.findIndex(({ id }) => above.test(id)) + 1 || behindMembers;
@@ -62,7 +62,7 @@ function findPlace(
   const turn = ids.indexOf(dataIndex);
   if (behindMembers === 0 || turn < 0) return behindMembers;
   const before = trees.filter(
-    (tree) => !isOfMembers(tree) && ids.includes(tree.id) && ids.indexOf(tree.id) < turn,
+    (tree) => !isMemberHeader(tree) && ids.includes(tree.id) && ids.indexOf(tree.id) < turn,
   );
   return behindMembers + before.length;
 }

@@ -1,7 +1,7 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/swapGrid.ts";
-import { type ColumnDef, columnWidthOf, isMemberColumn, isOfSums } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from "./ColumnDef.ts";
 
 interface Surroundings {
   readonly gridView: GridViewFlags;
@@ -78,7 +78,7 @@ export function makeColumnDef(
     hidden: Boolean(header.hidden),
     sortable: Boolean(header.sortable) && !isUnsortable,
     align: alignOf(header),
-    pinned: kind === "member" ? "left" : isOfSums(header) && locked ? "right" : undefined,
+    pinned: kind === "member" ? "left" : isTotalsHeader(header) && locked ? "right" : undefined,
     isLocked: kind === "member" || kind === "memberLevel" || headerType === "dateTime",
     color: headerSubType === "customGroup" ? undefined : header.color,
     groupType: groupTypeOf(header),

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import type { GridViewFlags } from "../state/GridStateValue.ts";
 import type { GridRecord, HeaderInfo, HeaderStructure } from "../state/swapGrid.ts";
 import { buildGridColumnDefs, makeColumnDef, putDatesLast } from "./buildGridColumnDefs.ts";
-import { type ColumnDef, columnWidthOf, isEditable, listColumns } from "./ColumnDef.ts";
+import { type ColumnDef, columnWidthOf, flattenColumns, isEditable } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
-import { headerTreeDepth, spreadRowHeaders } from "./rowHeaders.ts";
+import { headerTreeDepth, writeRowHeaders } from "./rowHeaders.ts";
 
 const SHOWN = {} as GridViewFlags;
 const build = (headers: HeaderStructure, gridView = SHOWN) =>
@@ -72,7 +72,7 @@ test("the header of a group of rows stands in the first of them and spans them a
   };
   const defs = build(rows);
   const records: GridRecord[] = [{ rowId: "A1" }, { rowId: "A2" }];
-  const spread = spreadRowHeaders({ records, rowTotals: undefined }, defs, headerTreeDepth(defs));
+  const spread = writeRowHeaders({ records, rowTotals: undefined }, defs, headerTreeDepth(defs));
   // B1 has no figures, but gets a row.
   expect(spread.records).toMatchObject([
     { rowId: "A1", "header-1": "A", "header-1-span": 2, member: "A1", "member-span": 1 },
@@ -92,7 +92,7 @@ test("headers of rows stand beside their own figures, whatever the order of thes
   const defs = build(rows);
   const write = (...rowIds: string[]) => {
     const records = rowIds.map((rowId) => ({ rowId }));
-    return spreadRowHeaders({ records, rowTotals: undefined }, defs, 2).records.map((row) =>
+    return writeRowHeaders({ records, rowTotals: undefined }, defs, 2).records.map((row) =>
       [row.rowId, row["header-1-field"], row["header-1-span"]].filter(Boolean).join(" "),
     );
   };
@@ -104,7 +104,7 @@ test("headers of rows stand beside their own figures, whatever the order of thes
 test("each of several sums with the same header has its name", () => {
   const defs = build({ headerTrees: [{ id: "A", children: [{ id: "total" }] }] });
   const sums = [{ rowId: "total" }, { rowId: "total" }];
-  const { records, rowTotals } = spreadRowHeaders({ records: sums, rowTotals: sums }, defs, 2);
+  const { records, rowTotals } = writeRowHeaders({ records: sums, rowTotals: sums }, defs, 2);
   const named = [{ "member-field": "total", "member-span": 1 }, { "member-field": "total" }];
   expect([records, rowTotals]).toMatchObject([named, named]);
 });
@@ -143,12 +143,12 @@ test("columns move among those of their group, and tell whose place they take", 
     () => false,
   );
   const find = (id: string) => {
-    const found = listColumns(columns.defs).find(({ colId }) => colId === id);
+    const found = flattenColumns(columns.defs).find(({ colId }) => colId === id);
     if (!found) throw new Error(`There is no column ${id}.`);
     return found;
   };
   const order = () =>
-    listColumns(columns.defs)
+    flattenColumns(columns.defs)
       .map(({ colId }) => colId)
       .join("");
   expect(columns.move(find("a"), find("d"))?.neighbour.colId).toBe("c");
@@ -156,7 +156,12 @@ test("columns move among those of their group, and tell whose place they take", 
   expect(columns.move(find("d"), find("b"))?.neighbour.colId).toBe("b");
   expect(order()).toBe("dbcae");
   expect(columns.move(find("d"), find("b"))).toBeUndefined();
-  expect(columns.listPlaces(find("a")).map(({ def }) => def.colId)).toEqual(["d", "b", "c", "a"]);
+  expect(columns.listDropTargets(find("a")).map(({ def }) => def.colId)).toEqual([
+    "d",
+    "b",
+    "c",
+    "a",
+  ]);
   expect(columns.move(find("e"), undefined)).toBeUndefined();
 });
 
@@ -184,14 +189,16 @@ test("sums stay at the right edge where that leaves other figures in view", () =
     () => false,
   );
   const widths = () => Object.values(columns.bands).map(({ width }) => width);
-  columns.setRoom(360);
+  columns.setGridWidth(360);
   expect(widths()).toEqual([180, 70, 80]);
-  columns.setRoom(359);
+  columns.setGridWidth(359);
   expect(widths()).toEqual([180, 150, 0]);
-  columns.setRoom(250);
+  columns.setGridWidth(250);
   expect(widths()).toEqual([150, 150, 0]);
   // Totals that scroll with the other columns still can't change places with them.
-  expect(columns.listPlaces(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual(["sales"]);
+  expect(columns.listDropTargets(defs[1] as ColumnDef).map(({ def }) => def.colId)).toEqual([
+    "sales",
+  ]);
 });
 
 test("a width that is refused while its edge is dragged again doesn't come back", () => {
@@ -217,7 +224,7 @@ test("columns grow with their text, but for those that a user has made so wide",
     () => defs,
     () => false,
   );
-  columns.setRoom(1000, 18 / 11);
+  columns.setGridWidth(1000, 18 / 11);
   expect(defs.map((def) => columns.widthOf(def))).toEqual([148, 100]);
 });
 
@@ -231,10 +238,10 @@ test("a group has a header at each side where it has columns", () => {
   );
   const list = (side: "middle" | "right") =>
     columns.bands[side].headers.map(({ def }) => def.colId).join();
-  columns.setRoom(350);
+  columns.setGridWidth(350);
   expect([list("middle"), list("right")]).toEqual(["may,june,sales", "total,sales"]);
   const [atEdge] = columns.bands.right.headers.filter(({ def }) => def.children);
-  expect(columns.listPlaces(atEdge?.def as ColumnDef)).toEqual([atEdge]);
-  columns.setRoom(200);
+  expect(columns.listDropTargets(atEdge?.def as ColumnDef)).toEqual([atEdge]);
+  columns.setGridWidth(200);
   expect([list("middle"), list("right")]).toEqual(["total,may,june,sales", ""]);
 });

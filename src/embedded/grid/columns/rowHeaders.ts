@@ -25,7 +25,7 @@ export function buildRowHeaderColumnDefs(
     const level = index + 1;
     const isLast = level === depth;
     const header = (isLast && findHeader("member", rows)) || {};
-    const field = nameLevel(level, depth);
+    const field = headerFieldOf(level, depth);
     const colId = isLast && grouping === "flatView" ? "member_1" : field;
     const hasMenu = isLast && (grouping === "firstBy" || grouping === "flatView");
     const { dataIndex: _own, ...others } = header;
@@ -44,7 +44,7 @@ export function buildRowHeaderColumnDefs(
   });
 }
 
-interface SpreadHeaders extends Pick<GridData, "records" | "rowTotals"> {
+interface RowsWithHeaders extends Pick<GridData, "records" | "rowTotals"> {
   /** For each level, the width that its widest text needs. */
   readonly widths: ReadonlyMap<string, number>;
 }
@@ -57,15 +57,15 @@ type HeaderPath = readonly ColumnDef[];
  * with the number of rows that it spans. Servers need not send rows in the order of their headers, so a group
  * may have several such places.
  */
-export function spreadRowHeaders(
+export function writeRowHeaders(
   { records, rowTotals }: Pick<GridData, "records" | "rowTotals">,
   defs: readonly ColumnDef[],
   depth: number,
-): SpreadHeaders {
+): RowsWithHeaders {
   const paths = new Map<string | undefined, HeaderPath>();
   const widths = new Map<string, number>();
   const levelOf = ({ children }: ColumnDef, place: number) =>
-    nameLevel(children ? place + 1 : depth, depth);
+    headerFieldOf(children ? place + 1 : depth, depth);
   const walk = (nodes: readonly ColumnDef[], above: HeaderPath) => {
     for (const def of nodes) {
       const level = levelOf(def, above.length);
@@ -86,19 +86,19 @@ export function spreadRowHeaders(
         if (isInGroup(def, rows[first - 1])) return [];
         let end = first + 1;
         while (isInGroup(def, rows[end])) end++;
-        return [writeLabel(levelOf(def, place), def, end - first)];
+        return [makeHeaderFields(levelOf(def, place), def, end - first)];
       });
       return labels.length > 0 ? Object.assign({}, row, ...labels) : row;
     });
   return {
-    records: write(addMissing(records, rowTotals ?? [], [...paths.values()])),
+    records: write(addMissingRows(records, rowTotals ?? [], [...paths.values()])),
     rowTotals: rowTotals && write(rowTotals),
     widths,
   };
 }
 
 /** Adds an empty row for each header without figures, after the row of the previous header. */
-function addMissing(
+function addMissingRows(
   records: readonly GridRecord[],
   rowTotals: readonly GridRecord[],
   paths: readonly HeaderPath[],
@@ -124,25 +124,29 @@ function addMissing(
 type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
 
 /**
- * Returns what `spreadRowHeaders` has written into a row: by default the text of the header, otherwise the
+ * Returns what `writeRowHeaders` has written into a row: by default the text of the header, otherwise the
  * given part.
  */
-export function readLabel(row: GridRecord | undefined, colId: string, part?: LabelPart): unknown {
+export function readRowHeader(
+  row: GridRecord | undefined,
+  colId: string,
+  part?: LabelPart,
+): unknown {
   // In a flat view, the column has another id, but the fields in the rows don't.
   const level = colId === "member_1" ? "member" : colId;
   return row?.[part ? `${level}-${part}` : level];
 }
 
 /** Returns the value of a cell, or the text of a row header. */
-export function readName(row: GridRecord | undefined, { kind, colId }: ColumnDef): unknown {
-  return kind === "rowHeader" ? readLabel(row, colId) : row?.[colId];
+export function readCellValue(row: GridRecord | undefined, { kind, colId }: ColumnDef): unknown {
+  return kind === "rowHeader" ? readRowHeader(row, colId) : row?.[colId];
 }
 
-function nameLevel(level: number, depth: number): string {
+function headerFieldOf(level: number, depth: number): string {
   return level === depth ? "member" : `header-${level}`;
 }
 
-function writeLabel(level: string, def: ColumnDef, span: number): GridRecord {
+function makeHeaderFields(level: string, def: ColumnDef, span: number): GridRecord {
   return {
     [level]: def.headerName,
     [`${level}-field`]: def.colId,

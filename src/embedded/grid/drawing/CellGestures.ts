@@ -1,12 +1,12 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 /** The slowest double click that users can choose in their system. */
-const LONGEST_DOUBLE_CLICK_MS = 1000;
+const MAX_DOUBLE_CLICK_MS = 1000;
 
 /** The parts of a cell that do something when they are clicked. */
 const CONTROLS = "input, .open-control, .enable-subtotals-control, .group-menu-icon, .barcode-icon";
@@ -19,7 +19,7 @@ export class CellGestures {
   readonly #cursor: GridCursor;
   #pressed: HTMLElement | undefined;
   /** The last click. After a double click, the first one of the two. */
-  #clicked: { readonly place: GridPlace; readonly time: number } | undefined;
+  #clicked: { readonly place: GridCell; readonly time: number } | undefined;
   /** The number whose barcode is shown, or "". */
   barcode = "";
 
@@ -52,16 +52,16 @@ export class CellGestures {
     const { actions } = this.#grid;
     if (target instanceof HTMLInputElement) {
       actions.onCheck(place.line, target.checked, shiftKey);
-    } else if (!this.#act(place, target)) actions.onCellClick(place, event);
+    } else if (!this.#activateControl(place, target)) actions.onCellClick(place, event);
   }
 
   doubleClick(event: MouseEvent): void {
     const { target } = event;
     const found = target instanceof Element && this.#panes.find(target);
     if (!found || target.closest(CONTROLS)) return;
-    const place = this.#findClicked(event) ?? found;
+    const place = this.#findFirstClicked(event) ?? found;
     this.#cursor.goTo(this.#keys.placeAt(place));
-    const isOpened = this.#grid.entering.open(this.#cursor);
+    const isOpened = this.#grid.figureEntry.openMarkedCell(this.#cursor);
     if (!isOpened) this.#grid.actions.onCellDoubleClick(place, event);
   }
 
@@ -69,12 +69,12 @@ export class CellGestures {
    * Returns the current place of the cell that was clicked first. An answer may have put another row under
    * the pointer since.
    */
-  #findClicked({ timeStamp }: MouseEvent): GridPlace | undefined {
+  #findFirstClicked({ timeStamp }: MouseEvent): GridCell | undefined {
     const clicked = this.#clicked;
-    if (!clicked || timeStamp - clicked.time > LONGEST_DOUBLE_CLICK_MS) return undefined;
+    if (!clicked || timeStamp - clicked.time > MAX_DOUBLE_CLICK_MS) return undefined;
     const { place } = clicked;
     const line = this.#grid.findLine(place.line.key);
-    return line && this.#grid.has(place) ? { ...place, line } : undefined;
+    return line && this.#grid.hasCell(place) ? { ...place, line } : undefined;
   }
 
   closeBarcode(): void {
@@ -82,10 +82,10 @@ export class CellGestures {
   }
 
   /** Performs the action of the clicked control. Returns false if the click was not on a control. */
-  #act(place: GridPlace & { readonly cell: Element }, target: Element): boolean {
+  #activateControl(place: GridCell & { readonly cell: Element }, target: Element): boolean {
     const control = target.closest(CONTROLS);
     if (!control) return false;
-    if (control.matches(".open-control")) this.#grid.openRows.toggle(place.line);
+    if (control.matches(".open-control")) this.#grid.rowExpansion.toggle(place.line);
     else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
     else if (control.matches(".barcode-icon")) this.barcode = place.cell.textContent;
     else this.#grid.actions.openCellMenu(place, control);

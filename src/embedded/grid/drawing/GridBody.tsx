@@ -8,9 +8,9 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { useUnloadQuestion } from "../../../shared/ui/useUnloadQuestion.ts";
+import { useUnloadWarning } from "../../../shared/ui/useUnloadWarning.ts";
 import { Button } from "../../controls/Button.tsx";
-import { isViewing } from "../../host/page.ts";
+import { isViewMode } from "../../host/page.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
 import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
@@ -35,13 +35,13 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [drawing] = useState(() => new GridDrawing(grid, id));
   // The page doesn't report when the user switches between viewing and editing. So check it whenever the user
   // enters the grid.
-  const [isViewed, setViewed] = useState(isViewing);
-  const lookUp = () => setViewed(isViewing());
-  const { panes, hover, fieldPlace, cursor, gestures } = drawing;
+  const [isViewed, setViewed] = useState(isViewMode);
+  const lookUp = () => setViewed(isViewMode());
+  const { panes, hover, fieldPosition, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
-  const { columns, rows, selection, wantedIndex, state, entering } = grid;
+  const { columns, rows, selection, indexToReveal, state, figureEntry } = grid;
   const { line: selected } = selection;
-  const { cell } = entering;
+  const { cell } = figureEntry;
   const { bands } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
@@ -50,24 +50,24 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     () => (scroller.current ? drawing.attach(scroller.current) : undefined),
     [drawing],
   );
-  useUnloadQuestion(() => {
-    entering.finish();
-    return entering.cell !== undefined || grid.sentFigures.isWaiting;
+  useUnloadWarning(() => {
+    figureEntry.finishFigure();
+    return figureEntry.cell !== undefined || grid.sentFigures.hasUnsaved;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: cells move when these change.
-  useLayoutEffect(() => fieldPlace.keepInView(), [fieldPlace, cell, rows.lines, bands]);
+  useLayoutEffect(() => fieldPosition.keepInView(), [fieldPosition, cell, rows.lines, bands]);
   useLayoutEffect(() => {
-    if (wantedIndex === undefined) return;
-    const index = rows.lines.findIndex((line) => !line.parent && line.index === wantedIndex);
+    if (indexToReveal === undefined) return;
+    const index = rows.lines.findIndex((line) => !line.parent && line.index === indexToReveal);
     // Don't scroll away from a figure that the user is entering.
-    if (!grid.entering.draft) panes.cells.reveal(index);
+    if (!grid.figureEntry.draft) panes.cells.reveal(index);
     grid.onRevealed();
-  }, [grid, panes, rows.lines, wantedIndex]);
+  }, [grid, panes, rows.lines, indexToReveal]);
 
   const turn = () => {
     scroller.current?.scrollTo({ top: 0 });
-    cursor.goToTop();
+    cursor.goToFirstRow();
   };
   const { barcode } = gestures;
   const width = sum(SIDES.map((side) => bands[side].width));
@@ -99,7 +99,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.click(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.doubleClick(nativeEvent)}
         // Wait until the cells that have come into view are drawn.
-        onScroll={() => cell && requestAnimationFrame(fieldPlace.follow)}
+        onScroll={() => cell && requestAnimationFrame(fieldPosition.onScroll)}
         onPointerOver={(event) => {
           lookUp();
           hover.enter(event);
@@ -120,7 +120,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           {!isAtTop && sums}
         </div>
       </div>
-      {cell && <NumericCellEditor entering={entering} cell={cell} place={fieldPlace} />}
+      {cell && <NumericCellEditor figureEntry={figureEntry} cell={cell} place={fieldPosition} />}
       {barcode && <BarcodePopup value={barcode} onClose={gestures.closeBarcode} />}
       {rows.hasFailed && (
         <div className="widgetgrid-failure" role="alert">

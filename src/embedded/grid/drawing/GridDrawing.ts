@@ -1,7 +1,7 @@
 import { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import { FieldPlace } from "../entering/FieldPlace.ts";
-import { HeldKeyboard } from "../entering/HeldKeyboard.ts";
-import { PressesElsewhere } from "../entering/PressesElsewhere.ts";
+import { FieldPosition } from "../entering/FieldPosition.ts";
+import { KeyboardCapture } from "../entering/KeyboardCapture.ts";
+import { OutsideClicks } from "../entering/OutsideClicks.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { CellGestures } from "./CellGestures.ts";
 import { GridHover } from "./GridHover.ts";
@@ -13,7 +13,7 @@ export class GridDrawing {
   readonly #grid: GridWidget;
   readonly panes: WidgetPanes;
   readonly hover: GridHover;
-  readonly fieldPlace: FieldPlace;
+  readonly fieldPosition: FieldPosition;
   readonly cursor: GridCursor;
   readonly gestures: CellGestures;
 
@@ -24,7 +24,7 @@ export class GridDrawing {
     this.#grid = grid;
     this.panes = panes;
     this.hover = new GridHover(panes);
-    this.fieldPlace = new FieldPlace(grid, panes);
+    this.fieldPosition = new FieldPosition(grid, panes);
     this.cursor = new GridCursor(keys, panes.cells);
     this.gestures = new CellGestures(grid, panes, keys, this.cursor);
   }
@@ -32,14 +32,14 @@ export class GridDrawing {
   /** Draws the cells in `scroller`, and handles its events, until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
     const { panes, cursor } = this;
-    const { entering } = this.#grid;
+    const { figureEntry } = this.#grid;
     // If the grid is drawn again while the user enters figures, they continue at the same cell.
-    if (entering.isUnderWay && entering.marked) cursor.marked = entering.marked;
+    if (figureEntry.isUnderWay && figureEntry.marked) cursor.marked = figureEntry.marked;
     const ends = [
       panes.cells.attach(scroller),
       cursor.attach(scroller),
-      new HeldKeyboard(scroller, entering, cursor).hold(),
-      new PressesElsewhere(scroller, entering, cursor).follow(),
+      new KeyboardCapture(scroller, figureEntry, cursor).listen(),
+      new OutsideClicks(scroller, figureEntry, cursor).listen(),
     ];
     return () => {
       for (const end of ends) end();

@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, memo, useEffect, useRef, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { tellApart } from "../../../shared/ui/tellApart.ts";
+import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { type ColumnDef, isOfSums } from "../columns/ColumnDef.ts";
+import { type ColumnDef, isTotalsHeader } from "../columns/ColumnDef.ts";
 import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { menuButtonClass } from "../menus/menuItems.ts";
@@ -21,8 +21,8 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // Browsers ignore `preventDefault` of a listener that was added after the touch began.
-    row.current?.addEventListener("touchmove", pointer.keepStill, { passive: false });
-    return pointer.drop;
+    row.current?.addEventListener("touchmove", pointer.preventScroll, { passive: false });
+    return pointer.clearDrag;
   }, [pointer]);
   const { bands } = grid.columns;
   const { sort } = grid;
@@ -41,7 +41,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
       onPointerMove={pointer.move}
       onPointerUp={pointer.end}
       onPointerCancel={pointer.cancel}
-      onContextMenu={(event) => pointer.keepStill(event.nativeEvent)}
+      onContextMenu={(event) => pointer.preventScroll(event.nativeEvent)}
       // If the mouse button is released in another window, there is no `pointerup`.
       onLostPointerCapture={pointer.end}
     >
@@ -74,7 +74,7 @@ type HeadersProps = Props & {
 
 const Headers = memo(function Headers(props: HeadersProps) {
   const { band, heights, sortedBy, isUp, ...others } = props;
-  const keys = tellApart(band.headers.map(({ def }) => def.colId));
+  const keys = makeUniqueKeys(band.headers.map(({ def }) => def.colId));
   return band.headers.map((header, index) => {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
@@ -134,7 +134,7 @@ function Header({ header, top, height, sorting, grid, pointer }: HeaderProps) {
       )}
       style={{ left, width, top, height }}
       onPointerDown={(event) => pointer.start(def, left, event.currentTarget, event.nativeEvent)}
-      onClick={(event) => pointer.takeClick(event) && grid.sortBy(def)}
+      onClick={(event) => pointer.isHeaderClick(event) && grid.toggleSort(def)}
     >
       <span className="customHeaderLabel" style={{ color }}>
         {headerName}
@@ -178,7 +178,7 @@ function nameHeader({ def, label }: PlacedHeader, texts: EmbeddedTexts): string 
  * have a menu, because some of its items don't depend on the server.
  */
 function menuClassOf({ kind, children, header, menuItems = header.menuItems }: ColumnDef) {
-  const hasOwn = (kind !== "rowHeader" && !children) || isOfSums(header);
+  const hasOwn = (kind !== "rowHeader" && !children) || isTotalsHeader(header);
   return hasOwn ? "group-menu-icon" : menuButtonClass(menuItems);
 }
 

@@ -1,5 +1,5 @@
-import { findPointer, scaleOf } from "../../../shared/ui/scaleOf.ts";
-import { findPoint, writePoint } from "../cells/sparklines.ts";
+import { getPointerPosition, scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { findNearestPoint, formatPoint } from "../cells/sparklines.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -25,7 +25,7 @@ export class GridHover {
     // Parts of the same row may have been replaced by new elements.
     const isSame =
       rows.length === this.#rows.length && rows.every((row) => this.#rows.includes(row));
-    if (!isSame) this.#mark(rows);
+    if (!isSame) this.#highlight(rows);
     const cell = target.closest<HTMLElement>(".grid-cell");
     if (cell) cell.title = cell.textContent;
   };
@@ -40,15 +40,15 @@ export class GridHover {
     const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
     const scale = cell ? scaleOf(cell) : 1;
-    const [x, y] = cell ? findPointer(event, cell) : [0, 0];
-    const found = sparkline && findPoint(sparkline, (x - left) / scale, (y - top) / scale);
+    const [x, y] = cell ? getPointerPosition(event, cell) : [0, 0];
+    const found = sparkline && findNearestPoint(sparkline, (x - left) / scale, (y - top) / scale);
     if (!found || !chart) {
       this.#hidePoint();
       return;
     }
     this.#cross.setAttribute("d", found.cross);
     chart.append(this.#cross);
-    this.#tip.textContent = writePoint(found.point, sparkline.options);
+    this.#tip.textContent = formatPoint(found.point, sparkline.options);
     const grid = this.#panes.cells.element?.parentElement;
     const origin = grid?.getBoundingClientRect();
     this.#tip.style.left = `${(x - (origin?.left ?? 0)) / scale + 12}px`;
@@ -58,11 +58,11 @@ export class GridHover {
   };
 
   readonly leave = (): void => {
-    this.#mark([]);
+    this.#highlight([]);
     this.#hidePoint();
   };
 
-  #mark(rows: readonly Element[]): void {
+  #highlight(rows: readonly Element[]): void {
     for (const row of this.#rows) row.removeAttribute("data-hovered");
     for (const row of rows) row.setAttribute("data-hovered", "");
     this.#rows = rows;

@@ -1,12 +1,12 @@
-import type { KeyedGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
+import type { KeyboardGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import type { Place } from "../../../shared/grid-cells/moveByKey.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { COLUMN_EDGE } from "./HeaderPointer.ts";
 import type { WidgetPanes } from "./WidgetPanes.ts";
 
 /** Tells `GridCursor` where the cells of the grid are, and handles the keys that do something in a cell. */
-export class GridKeys implements KeyedGrid {
+export class GridKeys implements KeyboardGrid {
   readonly #grid: GridWidget;
   readonly #panes: WidgetPanes;
 
@@ -23,8 +23,8 @@ export class GridKeys implements KeyedGrid {
     return this.#panes.rowCount;
   }
 
-  get isTurning(): boolean {
-    return this.#grid.wishes.isTurning;
+  get areRowsLoading(): boolean {
+    return this.#grid.pendingChanges.areRowsLoading;
   }
 
   /**
@@ -33,18 +33,18 @@ export class GridKeys implements KeyedGrid {
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;
     const line = lines[row - 1];
-    return line ? line.key : this.#sumIds[row - 1 - lines.length];
+    return line ? line.key : this.#totalsIds[row - 1 - lines.length];
   }
 
   findRow(id: string): number | undefined {
     const { lines } = this.#grid.rows;
     const index = lines.findIndex(({ key }) => key === id);
     if (index >= 0) return 1 + index;
-    const sum = this.#sumIds.indexOf(id);
+    const sum = this.#totalsIds.indexOf(id);
     return sum < 0 ? undefined : 1 + lines.length + sum;
   }
 
-  get #sumIds(): readonly (string | undefined)[] {
+  get #totalsIds(): readonly (string | undefined)[] {
     return this.#grid.listTotals("").map(({ rowId }) => rowId);
   }
 
@@ -60,7 +60,7 @@ export class GridKeys implements KeyedGrid {
     return { row: 1 + index, column: this.columnIds.indexOf(def.colId) };
   }
 
-  placeAt({ line, def }: GridPlace): Place {
+  placeAt({ line, def }: GridCell): Place {
     return { row: this.findRow(line.key) ?? 1, column: this.columnIds.indexOf(def.colId) };
   }
 
@@ -78,8 +78,8 @@ export class GridKeys implements KeyedGrid {
     this.#panes.cells.reveal(row - 1, isScrolled ? known : undefined);
   }
 
-  press(event: KeyPress, cell: Element | undefined): boolean {
-    return this.#openMenu(event, cell) || (!event.altKey && this.#act(event, cell));
+  handleKey(event: KeyPress, cell: Element | undefined): boolean {
+    return this.#openMenu(event, cell) || (!event.altKey && this.#handleKey(event, cell));
   }
 
   #openMenu({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
@@ -88,7 +88,7 @@ export class GridKeys implements KeyedGrid {
     return true;
   }
 
-  #act({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
+  #handleKey({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
     if (ctrlKey) return false;
     if (!cell) return false;
     const place = this.#panes.find(cell);
@@ -96,15 +96,15 @@ export class GridKeys implements KeyedGrid {
     const isName = place?.def.kind === "member";
     if (key === "Enter") click(cell);
     else if (key === " ") click(cell.querySelector("input, .enable-subtotals-control"), shiftKey);
-    else if (key === "ArrowRight" && isName && line && this.#canOpen(line))
-      this.#grid.openRows.toggle(line);
-    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.openRows.toggle(line);
+    else if (key === "ArrowRight" && isName && line && this.#isCollapsed(line))
+      this.#grid.rowExpansion.toggle(line);
+    else if (key === "ArrowLeft" && isName && line?.isOpen) this.#grid.rowExpansion.toggle(line);
     else return false;
     return true;
   }
 
-  #canOpen(line: GridPlace["line"]): boolean {
-    return this.#grid.openRows.canOpen(line) && !line.isOpen;
+  #isCollapsed(line: GridCell["line"]): boolean {
+    return this.#grid.rowExpansion.canOpen(line) && !line.isOpen;
   }
 }
 

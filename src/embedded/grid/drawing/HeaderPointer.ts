@@ -1,9 +1,9 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
-import { TREMBLE_PX } from "../../../shared/core/tremble.ts";
-import { isStop, LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
-import { giveUpByEscape } from "../../../shared/ui/input/trackPointer.ts";
-import { findPointer, scaleOf } from "../../../shared/ui/scaleOf.ts";
-import { watchDashboard } from "../../host/page.ts";
+import { TAP_TOLERANCE_PX } from "../../../shared/core/tremble.ts";
+import { isScrollStop, LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
+import { cancelOnEscape } from "../../../shared/ui/input/trackPointer.ts";
+import { getPointerPosition, scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { dashboardOpenCheck } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
@@ -17,27 +17,27 @@ export const COLUMN_EDGE = ".resize-handle";
  * The distance at which a press becomes a drag. Less than for headers, because users often move an edge only
  * a little.
  */
-const EDGE_TREMBLE_PX = 4;
+const EDGE_TOLERANCE_PX = 4;
 
 type Pointer = Pick<PointerEvent, "pointerId">;
 
 /** The edge or header that the user is pressing, and may drag. */
-interface Held {
+interface HeaderDrag {
   /** A shorter movement is still a click. */
-  readonly tremblePx: number;
+  readonly tolerancePx: number;
   /** Whether a finger must rest on this before it can drag it. A finger that moves at once scrolls. */
   readonly isForFingers: boolean;
   /** `x` is the position of the pointer, in the coordinates of `getBoundingClientRect`. */
   follow(x: number, row: Element): void;
   /** Applies the result of the drag. */
-  release(): void;
+  apply(): void;
   /** Removes what was only shown during the drag. */
-  putBack(): void;
+  revert(): void;
 }
 
-interface Grip {
+interface HeaderPress {
   readonly press: PointerEvent;
-  readonly held: Held;
+  readonly held: HeaderDrag;
   /** Whether the dashboard in which the press began is still open. */
   readonly isOpen: () => boolean;
 }
@@ -48,7 +48,7 @@ interface Grip {
  */
 export class HeaderPointer {
   readonly #grid: GridWidget;
-  #grip: Grip | undefined;
+  #pressed: HeaderPress | undefined;
   /** Exists while an edge or header is being dragged. */
   #dragging: AbortController | undefined;
   /** Whether the click after the current press is for the header. False after a drag, or on an edge. */
@@ -65,27 +65,27 @@ export class HeaderPointer {
     this.#isClick = !press.target.closest("button");
     if (!this.#isClick) return;
     // A second finger takes over. Apply what the first one has dragged.
-    this.#letGo();
+    this.#applyDrag();
     this.#isClick = !press.target.matches(COLUMN_EDGE);
     const held = this.#isClick
-      ? holdHeader(this.#grid, def, left, header)
-      : holdEdge(this.#grid, def, header, press);
-    this.#grip = { press, held, isOpen: watchDashboard() };
+      ? makeMoveDrag(this.#grid, def, left, header)
+      : makeResizeDrag(this.#grid, def, header, press);
+    this.#pressed = { press, held, isOpen: dashboardOpenCheck() };
     header.setPointerCapture(press.pointerId);
   }
 
   readonly move = (event: ReactPointerEvent): void => {
     // If the header was removed during the drag, nothing reported that the button was released.
     if (event.buttons === 0) this.end(event);
-    if (!this.#grip || !this.#isHeldBy(event)) return;
-    const { press, held } = this.#grip;
+    if (!this.#pressed || !this.#isSamePointer(event)) return;
+    const { press, held } = this.#pressed;
     if (!this.#dragging) {
-      if (Math.abs(event.clientX - press.clientX) < held.tremblePx) return;
+      if (Math.abs(event.clientX - press.clientX) < held.tolerancePx) return;
       this.#dragging = new AbortController();
       this.#isClick = false;
-      giveUpByEscape(this.drop, this.#dragging.signal);
+      cancelOnEscape(this.clearDrag, this.#dragging.signal);
     }
-    const [x] = findPointer(event, event.currentTarget);
+    const [x] = getPointerPosition(event, event.currentTarget);
     held.follow(x, event.currentTarget);
   };
 
@@ -93,35 +93,35 @@ export class HeaderPointer {
    * Prevents scrolling and the context menu when a finger has rested on a header, because it then drags the
    * header.
    */
-  readonly keepStill = (event: Event): void => {
-    if (!this.#grip) return;
-    const { press, held } = this.#grip;
-    const hasRested = event.timeStamp - press.timeStamp >= LONG_PRESS_MS && !isStop(press);
+  readonly preventScroll = (event: Event): void => {
+    if (!this.#pressed) return;
+    const { press, held } = this.#pressed;
+    const hasRested = event.timeStamp - press.timeStamp >= LONG_PRESS_MS && !isScrollStop(press);
     if (held.isForFingers && hasRested && event.cancelable) event.preventDefault();
   };
 
-  #isHeldBy({ pointerId }: Pointer): boolean {
-    return this.#grip?.press.pointerId === pointerId;
+  #isSamePointer({ pointerId }: Pointer): boolean {
+    return this.#pressed?.press.pointerId === pointerId;
   }
 
   readonly end = (event: Pointer): void => {
-    if (this.#isHeldBy(event)) this.#letGo();
+    if (this.#isSamePointer(event)) this.#applyDrag();
   };
 
   /** Called when the browser has taken over the pointer, for example to scroll. */
   readonly cancel = (event: Pointer): void => {
-    if (this.#isHeldBy(event)) this.drop();
+    if (this.#isSamePointer(event)) this.clearDrag();
   };
 
-  #letGo(): void {
-    if (this.#dragging && this.#grip?.isOpen()) this.#grip.held.release();
-    this.drop();
+  #applyDrag(): void {
+    if (this.#dragging && this.#pressed?.isOpen()) this.#pressed.held.apply();
+    this.clearDrag();
   }
 
   /** Ends the drag. Anything that was not applied is reverted. */
-  readonly drop = (): void => {
-    this.#grip?.held.putBack();
-    this.#grip = undefined;
+  readonly clearDrag = (): void => {
+    this.#pressed?.held.revert();
+    this.#pressed = undefined;
     this.#dragging?.abort();
     this.#dragging = undefined;
   };
@@ -130,41 +130,41 @@ export class HeaderPointer {
    * Whether a click is for the header. The click that ends a drag is not. After a drag with a finger, there
    * may be no such click. So clicks by keys, whose `detail` is 0, always count.
    */
-  takeClick({ detail }: Pick<MouseEvent, "detail">): boolean {
+  isHeaderClick({ detail }: Pick<MouseEvent, "detail">): boolean {
     const isClick = this.#isClick || detail === 0;
     if (detail > 0) this.#isClick = true;
     return isClick;
   }
 }
 
-function holdEdge(
+function makeResizeDrag(
   { actions, columns }: GridWidget,
   def: ColumnDef,
   header: HTMLElement,
   press: PointerEvent,
-): Held {
+): HeaderDrag {
   const width = header.offsetWidth;
   const scale = scaleOf(header);
-  const [start] = findPointer(press, header);
+  const [start] = getPointerPosition(press, header);
   return {
-    tremblePx: EDGE_TREMBLE_PX,
+    tolerancePx: EDGE_TOLERANCE_PX,
     isForFingers: false,
     follow: (x) => columns.resize(def.colId, width + (x - start) / scale),
-    release() {
+    apply() {
       columns.endResize();
       actions.onColumnResized(def, columns.widthOf(def));
     },
-    putBack: columns.undoResize,
+    revert: columns.undoResize,
   };
 }
 
-function holdHeader(
+function makeMoveDrag(
   { actions, columns }: GridWidget,
   def: ColumnDef,
   left: number,
   header: HTMLElement,
-): Held {
-  const places = def.isLocked ? [] : columns.listPlaces(def);
+): HeaderDrag {
+  const places = def.isLocked ? [] : columns.listDropTargets(def);
   const last = places.at(-1);
   const scale = scaleOf(header);
   // Measure the header again each time, because the mouse wheel can scroll the columns during a drag.
@@ -174,7 +174,7 @@ function holdHeader(
   line.className = "widgetgrid-drop-line";
   let before: PlacedHeader | undefined;
   return {
-    tremblePx: TREMBLE_PX,
+    tolerancePx: TAP_TOLERANCE_PX,
     isForFingers: last !== undefined,
     follow(x, row) {
       if (!last) return;
@@ -183,10 +183,10 @@ function holdHeader(
       row.append(line);
       line.style.left = `${edge - locate(row.getBoundingClientRect().left)}px`;
     },
-    release() {
+    apply() {
       const move = last && columns.move(def, before?.def);
       if (move) actions.onColumnMoved(move);
     },
-    putBack: () => line.remove(),
+    revert: () => line.remove(),
   };
 }

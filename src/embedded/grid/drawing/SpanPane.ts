@@ -1,17 +1,17 @@
-import type { View } from "../../../shared/grid-cells/CellPane.ts";
-import { readLabel } from "../columns/rowHeaders.ts";
-import type { Span } from "./listSpans.ts";
+import type { Viewport } from "../../../shared/grid-cells/CellPane.ts";
+import { readRowHeader } from "../columns/rowHeaders.ts";
+import type { HeaderSpan } from "./listHeaderSpans.ts";
 
 /** Draws the visible row headers, which can span several rows. Grids with row headers are never endless. */
 export class SpanPane {
   readonly #element: HTMLElement;
-  #drawn = new Map<Span, HTMLElement>();
+  #drawn = new Map<HeaderSpan, HTMLElement>();
 
   constructor(element: HTMLElement) {
     this.#element = element;
   }
 
-  drawInView(spans: readonly Span[], { top, height }: View, rowHeight: number): void {
+  drawInView(spans: readonly HeaderSpan[], { top, height }: Viewport, rowHeight: number): void {
     const first = top / rowHeight - 4;
     const end = (top + height) / rowHeight + 4;
     const seen = spans.filter((span) => span.first < end && span.first + span.count > first);
@@ -22,7 +22,7 @@ export class SpanPane {
     this.#drawn = drawn;
   }
 
-  find(target: Element): Span | undefined {
+  find(target: Element): HeaderSpan | undefined {
     return [...this.#drawn].find(([, element]) => element.contains(target))?.[0];
   }
 
@@ -35,7 +35,7 @@ export class SpanPane {
     return this.#list(({ isGroup }) => isGroup);
   }
 
-  #list(isWanted: (span: Span) => boolean): readonly HTMLElement[] {
+  #list(isWanted: (span: HeaderSpan) => boolean): readonly HTMLElement[] {
     return [...this.#drawn].filter(([span]) => isWanted(span)).map(([, element]) => element);
   }
 
@@ -49,11 +49,11 @@ export class SpanPane {
   }
 
   #draw(
-    { column, line, first, count, text, label, isGroup, menuClass }: Span,
+    { column, line, first, count, text, label, isGroup, menuClass }: HeaderSpan,
     rowHeight: number,
   ): HTMLElement {
     const element = document.createElement("div");
-    const color = readLabel(line.row, column.def.colId, "color");
+    const color = readRowHeader(line.row, column.def.colId, "color");
     element.className = "cell-span";
     element.role = isGroup ? "gridcell" : "rowheader";
     element.ariaLabel = label;

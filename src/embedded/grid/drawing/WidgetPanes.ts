@@ -1,11 +1,11 @@
-import { distanceTo, type View } from "../../../shared/grid-cells/CellPane.ts";
+import { distanceOutsideView, type Viewport } from "../../../shared/grid-cells/CellPane.ts";
 import {
   CellScroller,
-  type Position,
   type ScrolledGrid,
+  type ScrollPosition,
 } from "../../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
-import { fadeCut } from "../../../shared/grid-cells/fadeCut.ts";
+import { fadeCutOffCells } from "../../../shared/grid-cells/fadeCutOffCells.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { readTextStyle } from "../../../shared/ui/textScale.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
@@ -13,12 +13,12 @@ import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetC
 import { WidgetCell } from "../cells/WidgetCell.ts";
 import type { WidgetCellLook } from "../cells/WidgetCellLook.ts";
 import { type GridColumn, SIDES, type Side } from "../columns/GridColumns.ts";
-import { writeAs } from "../entering/numericEdit.ts";
-import type { GridPlace } from "../GridActions.ts";
+import { formatFigureLike } from "../entering/numericEdit.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
-import { listSpans, type Span } from "./listSpans.ts";
+import { type HeaderSpan, listHeaderSpans } from "./listHeaderSpans.ts";
 import { SpanPane } from "./SpanPane.ts";
 
 export const ROW_HEIGHT = 24;
@@ -29,7 +29,7 @@ type Part = "rows" | "totals";
 type PaneName = `${Side}-${Part}`;
 type Table = CellTable<GridLine, GridColumn, WidgetCellLook>;
 
-interface FoundCell extends GridPlace {
+interface FoundCell extends GridCell {
   readonly cell: HTMLElement;
   readonly look: WidgetCellLook | undefined;
 }
@@ -58,7 +58,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   readonly cells: CellScroller<PaneName, GridLine, GridColumn, WidgetCellLook>;
   readonly #grid: GridWidget;
   #spanPane: SpanPane | undefined;
-  #spans: readonly Span[] = [];
+  #spans: readonly HeaderSpan[] = [];
   #shown = NOTHING;
 
   /** `id` is the prefix of all element ids. */
@@ -68,8 +68,8 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   /** In another size, another number of cells is visible. */
-  resize({ width }: Pick<View, "width">): void {
-    this.#grid.columns.setRoom(width, readTextStyle(FIGURE_PX).size / FIGURE_PX);
+  resize({ width }: Pick<Viewport, "width">): void {
+    this.#grid.columns.setGridWidth(width, readTextStyle(FIGURE_PX).size / FIGURE_PX);
     if (this.#shown !== NOTHING) this.#draw();
   }
 
@@ -103,15 +103,15 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     const { lines, selected } = this.#shown;
     const { bands } = columns;
     const rowHeaders = state.gridData.rows ?? {};
-    const surroundings = { rowHeaders, canOpen: this.#grid.openRows.canOpen };
+    const surroundings = { rowHeaders, canOpen: this.#grid.rowExpansion.canOpen };
     const common = { rowHeight: ROW_HEIGHT, makeCell: () => new WidgetCell() };
     const body: Pick<Table, "rows" | "rowsBefore" | "describeRow" | "describeCell"> = {
       rows: lines,
       rowsBefore: 1,
       describeRow: (line) =>
-        describeRow(line, line === selected, this.#grid.openRows.canOpen(line)),
+        describeRow(line, line === selected, this.#grid.rowExpansion.canOpen(line)),
       describeCell: (line, column) =>
-        this.#withSent(describeWidgetCell(line, column, surroundings), line, column),
+        this.#withEnteredFigure(describeWidgetCell(line, column, surroundings), line, column),
     };
     const sums: typeof body = {
       rows: this.#shown.totals,
@@ -120,7 +120,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
       describeCell: ({ row = {} }, column) => describeTotalsCell(row, column, rowHeaders),
     };
     const hasSpans = state.gridView.renderHeaders;
-    this.#spans = hasSpans ? listSpans(lines, bands.left.columns, rowHeaders) : [];
+    this.#spans = hasSpans ? listHeaderSpans(lines, bands.left.columns, rowHeaders) : [];
     const make = (side: Side, part: Part) => {
       const element = this.#find(`[data-pane=${side}-${part}]`);
       const { columns, columnsBefore } = bands[side];
@@ -140,10 +140,10 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   /** Shows an entered figure at once, although the server has not answered yet. */
-  #withSent(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
-    const sent = this.#grid.sentFigures.find({ line, def, isTotal: false });
+  #withEnteredFigure(look: WidgetCellLook | undefined, line: GridLine, { def }: GridColumn) {
+    const sent = this.#grid.sentFigures.findUnsaved({ line, def, isTotal: false });
     if (!look || sent === undefined) return look;
-    return { ...look, text: writeAs(look.text, sent, getDecimalSign()) };
+    return { ...look, text: formatFigureLike(look.text, sent, getDecimalSign()) };
   }
 
   #find(selector: string): HTMLElement | undefined {
@@ -152,7 +152,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
 
   /** Finds the cell that contains this element of the page. */
   find(target: Element): FoundCell | undefined {
-    const found = this.cells.find(target);
+    const found = this.cells.findCell(target);
     if (found?.column) {
       const { row: line, column, pane, cell, look } = found;
       return { line, def: column.def, isTotal: pane.endsWith("totals"), cell, look };
@@ -178,23 +178,25 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
   }
 
   /** Returns the current element of a cell, or undefined if less than half of the cell is visible. */
-  cellOf(place: GridPlace): Element | undefined {
+  findVisibleCell(place: GridCell): Element | undefined {
     const { row, column, known, isScrolled } = this.#locate(place);
     if (row < 0 || !known) return undefined;
-    const { top, height, left, width } = this.makeViews(this.cells.position)["middle-rows"];
-    const down = distanceTo(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
-    const right = isScrolled ? distanceTo(known.left, known.width, left, width) : 0;
+    const { top, height, left, width } = this.calculateViewports(this.cells.position)[
+      "middle-rows"
+    ];
+    const down = distanceOutsideView(row * ROW_HEIGHT, ROW_HEIGHT, top, height);
+    const right = isScrolled ? distanceOutsideView(known.left, known.width, left, width) : 0;
     const isSeen = Math.abs(down) <= ROW_HEIGHT / 2 && Math.abs(right) <= known.width / 2;
     return isSeen ? this.elementAt(row, column) : undefined;
   }
 
   /** Scrolls just far enough to show the cell, if it still exists. */
-  reveal(place: GridPlace): void {
+  reveal(place: GridCell): void {
     const { row, known, isScrolled } = this.#locate(place);
     if (row >= 0 && known) this.cells.reveal(row, isScrolled ? known : undefined);
   }
 
-  #locate({ line, def }: GridPlace) {
+  #locate({ line, def }: GridCell) {
     const { shown, bands } = this.#grid.columns;
     const row = this.#shown.lines.findIndex(({ key }) => key === line.key);
     const column = shown.findIndex((each) => each.def.colId === def.colId);
@@ -204,7 +206,7 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
 
   /** Returns the elements of the row that contains `target`, one in each pane. */
   rowsAt(target: Element): readonly Element[] {
-    const { pane, index } = this.cells.find(target) ?? {};
+    const { pane, index } = this.cells.findCell(target) ?? {};
     if (!pane || index === undefined) return [];
     const part: Part = pane.endsWith("totals") ? "totals" : "rows";
     return SIDES.flatMap((side) => this.cells.pane(`${side}-${part}`)?.rowAt(index)?.element ?? []);
@@ -215,26 +217,26 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     return this.#shown.lines.length + this.#shown.totals.length;
   }
 
-  onRest(): void {
+  onScrollEnd(): void {
     // A row may have several headers before it. Only the last one is its header for screen readers.
     const hasSpans = this.#grid.state.gridView.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>
-        this.cells.pane(`${side}-${part}`)?.cellsOf(index) ?? [];
+        this.cells.pane(`${side}-${part}`)?.listCellsInRow(index) ?? [];
       const leadOf = (index: number) => {
         if (!hasSpans) return cellsOf("left", index);
         if (part === "rows") return this.#spanPane?.headersOf(index) ?? [];
         return cellsOf("left", index).slice(-1);
       };
       const endOf = (index: number) => cellsOf("right", index);
-      this.cells.order.tell(this.cells.pane(`middle-${part}`), leadOf, endOf);
+      this.cells.ariaOrder.setRowsAndCells(this.cells.pane(`middle-${part}`), leadOf, endOf);
     }
     const header = this.#find(".widgetgrid-header");
     if (header) this.#putHeadersInOrder(header, hasSpans);
     const { element, position, size } = this.cells;
     const { left, middle, right } = this.#grid.columns.bands;
     if (element) {
-      fadeCut(element, {
+      fadeCutOffCells(element, {
         columns: middle.columns,
         offset: position.scrollLeft,
         start: left.width,
@@ -248,26 +250,32 @@ export class WidgetPanes implements ScrolledGrid<PaneName> {
     for (const side of SIDES) {
       const titles = [...header.querySelectorAll(`.is-${side} [role=columnheader]`)];
       const pane = this.cells.pane(`${side}-rows`);
-      this.cells.order.tellHeaders(titles, (position) =>
+      this.cells.ariaOrder.hideUndrawnHeaders(titles, (position) =>
         hasSpans && side === "left"
           ? position === titles.length - 1
-          : (pane?.hasColumn(position) ?? true),
+          : (pane?.isColumnDrawn(position) ?? true),
       );
     }
     const groups = [...header.querySelectorAll("[role=gridcell]")];
-    this.cells.order.tellGroups(header, [...groups, ...(this.#spanPane?.groups ?? [])]);
+    this.cells.ariaOrder.setHeaderGroups(header, [...groups, ...(this.#spanPane?.groups ?? [])]);
   }
 
-  follow({ "middle-rows": view }: Readonly<Record<PaneName, View>>): void {
+  onViewportChange({ "middle-rows": view }: Readonly<Record<PaneName, Viewport>>): void {
     const element = this.#find(".widgetgrid-spans");
     if (!element) this.#spanPane = undefined;
     else this.#spanPane ??= new SpanPane(element);
     this.#spanPane?.drawInView(this.#spans, view, ROW_HEIGHT);
     const { top, height } = view;
-    this.#grid.rows.see(Math.floor(top / ROW_HEIGHT), Math.ceil((top + height) / ROW_HEIGHT));
+    this.#grid.rows.setVisible(
+      Math.floor(top / ROW_HEIGHT),
+      Math.ceil((top + height) / ROW_HEIGHT),
+    );
   }
 
-  makeViews({ scrollTop: top, scrollLeft }: Position): Readonly<Record<PaneName, View>> {
+  calculateViewports({
+    scrollTop: top,
+    scrollLeft,
+  }: ScrollPosition): Readonly<Record<PaneName, Viewport>> {
     const { bands } = this.#grid.columns;
     const { size } = this.cells;
     const { totals, headerHeight } = this.#shown;

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
 import type { GridWidget } from "../GridWidget.ts";
-import { updateGridHeaderHeights } from "./updateGridHeaderHeights.ts";
+import { measureHeaderHeights } from "./measureHeaderHeights.ts";
 
 /** Returns the height of each row of headers. While the user resizes a column, the heights don't change. */
 export function useHeaderHeights(
@@ -8,13 +8,13 @@ export function useHeaderHeights(
   scroller: RefObject<HTMLElement | null>,
 ): readonly number[] {
   const [heights, setHeights] = useState<readonly number[]>([25]);
-  const { bands, depth, resized } = columns;
+  const { bands, headerRowCount, resized } = columns;
   // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap differently when these change.
   useLayoutEffect(() => {
     const { current: element } = scroller;
     if (!element || resized) return;
     const measure = () => {
-      const measured = updateGridHeaderHeights(element, depth);
+      const measured = measureHeaderHeights(element, headerRowCount);
       setHeights((known) => (known.join() === measured.join() ? known : measured));
     };
     measure();
@@ -26,6 +26,6 @@ export function useHeaderHeights(
       observer.disconnect();
       document.fonts.removeEventListener("loadingdone", measure);
     };
-  }, [depth, bands, resized, sort]);
+  }, [headerRowCount, bands, resized, sort]);
   return heights;
 }

@@ -1,15 +1,15 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { describeFailure } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
-import { isPassing } from "../../host/request.ts";
-import { hearApplied } from "../../host/widgets.ts";
+import { isTemporary } from "../../host/request.ts";
+import { onAnswerApplied } from "../../host/widgets.ts";
 import { getDecimalSign } from "../../text/pageTexts.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { Wish } from "../state/Wishes.ts";
-import { describeFigure, describeUnsaved } from "./describeFigure.ts";
-import { type FigureLine, lineTo } from "./FigureLine.ts";
-import { writeAs } from "./numericEdit.ts";
+import type { PendingChange } from "../state/PendingChanges.ts";
+import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
+import { describeUnsavedFigure, identifyFigure } from "./identifyFigure.ts";
+import { formatFigureLike } from "./numericEdit.ts";
 
 /**
  * Saves the figures that the user enters in a grid, and loads the grid again if it may lack their results.
@@ -17,53 +17,53 @@ import { writeAs } from "./numericEdit.ts";
 export class SentFigures {
   readonly #grid: GridWidget;
   /** How often the page has changed the grid, not counting answers to figures. */
-  #applied = 0;
+  #pageChangeCount = 0;
   /** The number of the last figure whose answer was shown before the whole grid was last requested. */
-  #caughtUp = 0;
+  #shownBeforeReload = 0;
   /**
    * `#wanted` counts how often the whole grid should be loaded again. One request can cover several of these
    * times: `#asked` and `#told` are the counts that the last request and the last answer have covered.
    */
-  #wanted = 0;
-  #asked = 0;
-  #told = 0;
+  #wantedReloads = 0;
+  #requestedReloads = 0;
+  #finishedReloads = 0;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
   }
 
-  get #line(): FigureLine {
-    return lineTo(getSid());
+  get #queue(): FigureQueue {
+    return figureQueueOf(getSid());
   }
 
   /** Whether some figures of the dashboard are not answered yet. */
-  get isWaiting(): boolean {
-    return !this.#line.isEmpty;
+  get hasUnsaved(): boolean {
+    return !this.#queue.isEmpty;
   }
 
   /** Whether the page is just processing the answer to a figure. */
-  get isTelling(): boolean {
-    return this.#line.answers.isTelling;
+  get isUpdatingPage(): boolean {
+    return this.#queue.answers.isUpdatingPage;
   }
 
   /**
    * How often the grid has changed for other reasons than figures. If this has increased since a figure was
    * sent, its answer may be outdated.
    */
-  get changes(): number {
-    return this.#applied + this.#grid.wishes.changes;
+  get changeCount(): number {
+    return this.#pageChangeCount + this.#grid.pendingChanges.changeCount;
   }
 
   /** Like `changes`, but also increases with each answer to a figure. */
-  get news(): number {
-    return this.changes + this.#line.answers.shown;
+  get changeCountWithFigures(): number {
+    return this.changeCount + this.#queue.answers.lastShown;
   }
 
   /** Shows the answers to the figures of all grids until the returned function is called. */
   attach(): () => void {
-    const leave = this.#line.join(this.#grid);
-    const endHearing = hearApplied(this.#grid.host.widgetRecord, ({ answer }) => {
-      if (!this.isTelling && toObject(answer).swapGrid) this.#applied += 1;
+    const leave = this.#queue.addGrid(this.#grid);
+    const endHearing = onAnswerApplied(this.#grid.host.widgetRecord, ({ answer }) => {
+      if (!this.isUpdatingPage && toObject(answer).swapGrid) this.#pageChangeCount += 1;
     });
     return () => {
       endHearing();
@@ -75,35 +75,35 @@ export class SentFigures {
    * Until the returned function is called, a figure that the user is typing is also saved when the page is
    * closed.
    */
-  watchEntering(): () => void {
-    return this.#line.watch(this.#grid.entering);
+  watchEntry(): () => void {
+    return this.#queue.watchEntry(this.#grid.figureEntry);
   }
 
   /**
    * Call when the user has stopped entering figures. The last one is then sent without waiting for the
    * others.
    */
-  letGo(): void {
-    this.#line.letGo();
+  sendLast(): void {
+    this.#queue.sendLast();
   }
 
   /** Returns the figure that the user has entered in a cell, until the server has answered it. */
-  find(place: GridPlace): number | undefined {
-    if (!this.isWaiting || !this.#grid.canEdit(place)) return undefined;
-    return this.#line.find(describeFigure(this.#grid, place));
+  findUnsaved(place: GridCell): number | undefined {
+    if (!this.hasUnsaved || !this.#grid.canEdit(place)) return undefined;
+    return this.#queue.findPending(identifyFigure(this.#grid, place));
   }
 
   /**
    * Sends a figure. The answer contains everything that it has changed. `sid` is the handle of its dashboard.
    */
-  save(place: GridPlace, value: number, sid = getSid()): Promise<void> {
-    const applied = this.#applied;
-    return lineTo(sid).send({
+  save(place: GridCell, value: number, sid = getSid()): Promise<void> {
+    const applied = this.#pageChangeCount;
+    return figureQueueOf(sid).send({
       value,
       rowKey: place.line.key,
-      about: describeFigure(this.#grid, place),
-      keep: (follow) => this.#keep(follow, place, value, applied),
-      explain: (failure) => this.#explain(failure, place, value),
+      about: identifyFigure(this.#grid, place),
+      onSaved: (follow) => this.#onSaved(follow, place, value, applied),
+      onFailed: (failure) => this.#reportUnsaved(failure, place, value),
     });
   }
 
@@ -112,25 +112,25 @@ export class SentFigures {
    * since, the grid is loaded again. Until then, the row shows the entered figure. But if the page has
    * changed the grid, for example to other dates, the figure doesn't belong there.
    */
-  #keep(follow: () => void, { line: { key }, def }: GridPlace, value: number, applied: number) {
+  #onSaved(follow: () => void, { line: { key }, def }: GridCell, value: number, applied: number) {
     const before = this.#grid.findLine(key)?.row;
     follow();
     const row = this.#grid.findLine(key)?.row;
-    if (!row || row !== before || applied !== this.#applied) return;
-    const text = writeAs(row[def.colId], value, getDecimalSign());
-    this.#grid.takeRows(new Set([key]), { [def.colId]: text });
+    if (!row || row !== before || applied !== this.#pageChangeCount) return;
+    const text = formatFigureLike(row[def.colId], value, getDecimalSign());
+    this.#grid.updateRows(new Set([key]), { [def.colId]: text });
   }
 
   /**
    * Tells the user that a figure was not saved, even if they have opened another dashboard or must sign in
    * again.
    */
-  #explain(failure: unknown, place: GridPlace, value: number): void {
+  #reportUnsaved(failure: unknown, place: GridCell, value: number): void {
     const told = place.line.row?.[place.def.colId];
-    const text = writeAs(told, value, getDecimalSign());
-    const outcome = describeUnsaved(this.#grid, place, text);
-    const reason = isPassing(failure) ? "" : describeFailure(failure);
-    this.#grid.entering.tellLoss(`${outcome} ${reason}`.trim());
+    const text = formatFigureLike(told, value, getDecimalSign());
+    const outcome = describeUnsavedFigure(this.#grid, place, text);
+    const reason = isTemporary(failure) ? "" : describeFailure(failure);
+    this.#grid.figureEntry.reportUnsaved(`${outcome} ${reason}`.trim());
   }
 
   /**
@@ -138,42 +138,42 @@ export class SentFigures {
    * grid again. Other updates by the page need no request, because the page repeats them.
    */
   onOutdated(): void {
-    if (this.#line.answers.shown > this.#caughtUp) void this.catchUp();
+    if (this.#queue.answers.lastShown > this.#shownBeforeReload) void this.reloadGrid();
   }
 
   /**
    * Returns the `describe` function of a request for the whole grid. Each figure may need this request, and
    * answers take long. But one answer covers all figures before it, so the other requests are left out.
    */
-  #describeNews(): Wish["describe"] {
-    this.#wanted += 1;
-    const turn = this.#wanted;
+  #makeReloadRequest(): PendingChange["describe"] {
+    this.#wantedReloads += 1;
+    const turn = this.#wantedReloads;
     return (isRepeated) => {
-      const isAskedLater = isRepeated && this.#wanted > this.#asked;
-      if (this.#told >= turn || isAskedLater) return undefined;
-      this.#asked = this.#wanted;
-      return this.#grid.source.describeFigures();
+      const isAskedLater = isRepeated && this.#wantedReloads > this.#requestedReloads;
+      if (this.#finishedReloads >= turn || isAskedLater) return undefined;
+      this.#requestedReloads = this.#wantedReloads;
+      return this.#grid.source.buildFiguresRequest();
     };
   }
 
   /** Loads the grid again as the server has it now. */
-  async catchUp({
-    describe = this.#describeNews(),
+  async reloadGrid({
+    describe = this.#makeReloadRequest(),
     ...options
-  }: Partial<Pick<Wish, "describe" | "explain" | "refuse">> = {}): Promise<void> {
-    const { host, rows, wishes } = this.#grid;
-    await wishes.add({
+  }: Partial<Pick<PendingChange, "describe" | "explain" | "refuse">> = {}): Promise<void> {
+    const { host, rows, pendingChanges } = this.#grid;
+    await pendingChanges.add({
       ...options,
       isQuiet: true,
-      isReading: true,
+      isReadOnly: true,
       describe: (isRepeated) => {
-        this.#caughtUp = this.#line.answers.shown;
+        this.#shownBeforeReload = this.#queue.answers.lastShown;
         return describe(isRepeated);
       },
       take: (answer) => {
-        this.#told = this.#asked;
-        this.#line.answers.tell(() => host.updateWidget(answer));
-        rows.outdate();
+        this.#finishedReloads = this.#requestedReloads;
+        this.#queue.answers.updatePage(() => host.updateWidget(answer));
+        rows.markOutdated();
       },
     });
   }

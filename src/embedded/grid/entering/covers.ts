@@ -1,15 +1,15 @@
-import { STOPS } from "../../../shared/ui/focus.ts";
-import { untoldZoomOf } from "../../../shared/ui/scaleOf.ts";
+import { TAB_STOPS } from "../../../shared/ui/focus.ts";
+import { getIgnoredZoom } from "../../../shared/ui/scaleOf.ts";
 
 /** Whether a click was on a message or mask that covers this part of the grid. */
 export function isOnCover({ clientX, clientY }: MouseEvent, part: Element, grid: Element): boolean {
-  const cover = findTop(part);
+  const cover = findTopmostElement(part);
   if (!cover || cover.contains(part) || grid.contains(cover)) return false;
   return document.elementsFromPoint(clientX, clientY).includes(cover);
 }
 
 /** Returns the topmost element at the centre of this one. */
-export function findTop(element: Element): Element | null {
+export function findTopmostElement(element: Element): Element | null {
   const { left, top, width, height } = boxOf(element);
   return document.elementFromPoint(left + width / 2, top + height / 2);
 }
@@ -17,7 +17,7 @@ export function findTop(element: Element): Element | null {
 /** In the coordinates of pointer events. */
 function boxOf(element: Element): DOMRect {
   const { left, top, width, height } = element.getBoundingClientRect();
-  const zoom = untoldZoomOf(element);
+  const zoom = getIgnoredZoom(element);
   return new DOMRect(left * zoom, top * zoom, width * zoom, height * zoom);
 }
 
@@ -33,7 +33,10 @@ export function isOnScrollbar(
  * Returns the element of the grid that the user has clicked through a mask. Pages cover a widget with such a
  * mask while it is loading.
  */
-export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Element | undefined {
+export function findElementBelowMask(
+  { clientX, clientY }: MouseEvent,
+  grid: Element,
+): Element | undefined {
   const pressed = document.elementsFromPoint(clientX, clientY);
   const index = pressed.findIndex((element) => grid.contains(element));
   const mask = pressed[index - 1];
@@ -47,7 +50,7 @@ export function findMasked({ clientX, clientY }: MouseEvent, grid: Element): Ele
  */
 function isMaskOf(mask: Element, grid: Element): boolean {
   const page = new DOMRect(0, 0, innerWidth, innerHeight);
-  const hasUse = mask.matches(STOPS) || mask.querySelector(STOPS) !== null;
+  const hasUse = mask.matches(TAB_STOPS) || mask.querySelector(TAB_STOPS) !== null;
   return !hasUse && covers(mask, boxOf(grid)) && !covers(mask, page);
 }
 

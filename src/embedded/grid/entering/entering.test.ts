@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
-import { FIRST } from "../../../shared/grid-cells/Mark.ts";
-import type { GridPlace } from "../GridActions.ts";
+import { FIRST_CELL } from "../../../shared/grid-cells/CellMark.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
 import { selectMember } from "../members/selectMember.ts";
@@ -24,25 +24,26 @@ async function start() {
     held.splice(place, 1)[0]?.();
   };
   const enter = (row: number, text: string) => {
-    expect(grid.entering.open(cursorAt(grid, placeOf(grid, row)))).toBe(true);
-    grid.entering.write(text);
-    grid.entering.finish();
+    expect(grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, row)))).toBe(true);
+    grid.figureEntry.changeText(text);
+    grid.figureEntry.finishFigure();
   };
   /** Marks the cell in this row, and types these keys. */
   const type = (row: number, keys: Iterable<string>) => {
     const modifiers = { ctrlKey: false, altKey: false, metaKey: false, shiftKey: false };
     const cursor = cursorAt(grid, placeOf(grid, row));
-    for (const key of keys) grid.entering.press({ key, repeat: false, ...modifiers }, cursor);
+    for (const key of keys)
+      grid.figureEntry.handleKey({ key, repeat: false, ...modifiers }, cursor);
   };
   const values = () => posted.map(({ body }) => body.value);
   return { ...started, enter, type, letThrough, values };
 }
 
 /** Returns a cursor that marks this cell. */
-function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridPlace, "isTotal">) {
+function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridCell, "isTotal">) {
   const column = columns.shown.findIndex((each) => each.def.colId === def.colId);
   return {
-    marked: FIRST,
+    marked: FIRST_CELL,
     place: { row: 1 + rows.lines.indexOf(line), column },
     size: { rowCount: rows.lines.length, columnCount: columns.shown.length, rowsInView: 3 },
     leadTo: () => undefined,
@@ -55,7 +56,7 @@ function turnOver(widget: JsonObject): JsonObject {
   return { ...widget, swapGrid: { ...others, records: toObjects(records).toReversed() } };
 }
 
-function placeOf(grid: GridWidget, row: number): GridPlace {
+function placeOf(grid: GridWidget, row: number): GridCell {
   const line = grid.rows.lines[row];
   const column = grid.columns.shown.find(({ def }) => def.colId === "own_figure");
   if (!line || !column) throw new Error("There is no such cell.");
@@ -68,7 +69,7 @@ test("who opens a member while a figure is saved finds it open, and its rows sta
   const figure = () => grid.rows.lines.find(({ row }) => row?.member === "France")?.row?.own_figure;
   enter(3, "70");
   const closed = keys().length;
-  await grid.openRows.open(placeOf(grid, 0).line);
+  await grid.rowExpansion.open(placeOf(grid, 0).line);
   const before = keys();
   expect(before.length).toBeGreaterThan(closed);
   const seen: (readonly string[])[] = [];
@@ -78,7 +79,7 @@ test("who opens a member while a figure is saved finds it open, and its rows sta
   enter(before.length - 1, "80");
   await letThrough();
   await vi.waitFor(() => expect(grid.rows.lines.at(-1)?.row?.own_figure).toBe("80"));
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   clearInterval(look);
   expect(seen.filter((each) => each.join() !== before.join())).toEqual([]);
 });
@@ -108,7 +109,7 @@ test("a figure stays on show when the answer to the one before it comes later", 
   await letThrough(1);
   await vi.waitFor(() => expect(shown()).toEqual(["70", "80"]));
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.find(placeOf(grid, 0))).toBeUndefined());
+  await vi.waitFor(() => expect(grid.sentFigures.findUnsaved(placeOf(grid, 0))).toBeUndefined());
   expect(shown()).toEqual(["70", "80"]);
 });
 
@@ -145,14 +146,14 @@ test.each([
 
 test("once all is typed, rows stand in the order that the server has told with it, and are not asked for again", async () => {
   const { grid, enter, letThrough, sent } = await start();
-  grid.sortBy(placeOf(grid, 2).def);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  grid.toggleSort(placeOf(grid, 2).def);
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const { key } = placeOf(grid, 2).line;
   enter(2, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
   expect(placeOf(grid, 2).line.key).toBe(key);
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   expect(grid.rows.lines.at(-1)?.key).toBe(key);
   expect(sent).toHaveLength(1);
 });
@@ -161,22 +162,22 @@ test("a member that is selected after a figure stays marked, whatever its user d
   const { grid, enter, letThrough } = await start();
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
   const place = placeOf(grid, 2);
-  grid.entering.goOn();
+  grid.figureEntry.continueInOtherRow();
   const isSelected = selectMember(grid, place);
   await letThrough();
   await isSelected;
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   expect(grid.selection.line?.key).toBe(place.line.key);
 });
 
 test("who goes into a member after a figure sees those below it, also if they are as many", async () => {
   const { grid, enter, record } = await start();
   enter(0, "70");
-  grid.entering.goOn();
+  grid.figureEntry.continueInOtherRow();
   grid.actions.onCellDoubleClick(placeOf(grid, 1), {} as MouseEvent);
-  const records = grid.state.heldRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
+  const records = grid.state.storedRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
   record.apply({ swapGrid: { records } });
   expect(grid.rows.lines.map(({ row }) => row?.member)).toEqual(records.map((_, index) => index));
 });
@@ -186,7 +187,7 @@ test("rows of another filter come in their own order, also to somebody who enter
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
   enter(0, "70");
-  const records = grid.state.heldRows.slice(1).toReversed();
+  const records = grid.state.storedRows.slice(1).toReversed();
   const paging = { ...grid.state.gridData.pageData, totalRecords: records.length };
   record.apply({ swapGrid: { records, paging } });
   expect(names()).toEqual(before.slice(1).toReversed());
@@ -196,7 +197,7 @@ test("members of another filter are shown to whoever enters figures, also if the
   const { grid, enter, record } = await start();
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   enter(0, "70");
-  const records = grid.state.heldRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
+  const records = grid.state.storedRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
   record.apply({ swapGrid: { records } });
   expect(names()).toEqual(records.map(({ member }) => member));
 });
@@ -213,7 +214,7 @@ test("who types on as an answer comes keeps the figure, also if that writes the 
   await letThrough();
   await vi.waitFor(() => expect(placeOf(grid, 0).line.row?.own_figure).toBe("70"));
   expect(placeOf(grid, 0).line.row?.path).toContain('{ "hostCode');
-  grid.entering.write("50");
+  grid.figureEntry.changeText("50");
   type(1, ["Enter"]);
   await vi.waitFor(() => expect(values()).toEqual([70, 50]));
 });
@@ -239,7 +240,7 @@ test("once a figure is answered, only grids that can show it are drawn anew", as
   const before = rows.lines;
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
   expect(rows.lines).toBe(before);
 });
 
@@ -257,7 +258,7 @@ test("a figure that was refused can be entered again", async () => {
 test("who has pasted a whole sheet into one figure reads which one it was", async () => {
   const { enter, grid, page } = await start();
   enter(0, Array.from({ length: 3000 }, (_, index) => index).join("\t"));
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   const msg = expect.stringMatching(/^0\t1\t2[\t\d]{1,40}… was not saved for Benelux\.$/);
   expect(page.fireEvent).toHaveBeenCalledWith("error", { msg });
 });
@@ -333,10 +334,10 @@ test("of a grid that is turned over, figures are entered in their row alone, and
 test("of a grid that is turned over, the message about a lost figure names the member, too", async () => {
   const { grid, id, find, page } = await startTurned();
   const { line, def } = find(id, "France");
-  expect(grid.entering.open(cursorAt(grid, { line, def }))).toBe(true);
-  grid.entering.write("7");
+  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, { line, def }))).toBe(true);
+  grid.figureEntry.changeText("7");
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
-  grid.entering.finish();
+  grid.figureEntry.finishFigure();
   const answer = { msg: "7 was not saved for France." };
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalledWith("error", answer));
 });
@@ -367,18 +368,18 @@ test("of a grid that is turned over, members stay in their columns until all is 
     const left = headerTrees.toReversed().filter(({ id }: JsonObject) => id !== france);
     const { [france]: _, ...others } = headerMap;
     const columns = { headerTrees: left, headerMap: others };
-    const records = grid.state.heldRows.map((row) => ({ ...row }));
+    const records = grid.state.storedRows.map((row) => ({ ...row }));
     return Response.json({ widgets: [{ id: record.get("id"), swapGrid: { columns, records } }] });
   });
   for (const text of ["7", "8"]) {
-    expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
-    grid.entering.write(text);
-    grid.entering.finish();
-    await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+    expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
+    grid.figureEntry.changeText(text);
+    grid.figureEntry.finishFigure();
+    await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
     expect(names()).toEqual(before);
   }
   expect(posted.map(({ body }) => body.focusId)).toEqual([france, france]);
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   const columns = { headerTrees: headerTrees.toReversed(), headerMap };
   record.apply({ swapGrid: { columns } });
   expect(names()).not.toEqual(before);
@@ -388,27 +389,27 @@ test("of a grid that is turned over, members of another filter are shown to whoe
   const { grid, id, find, record } = await startTurned();
   const names = () => grid.columns.shown.map(({ def }) => def.headerName);
   const before = names();
-  expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
+  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
   const { colId } = find(id, "Iberia").def;
   const columns = {
     headerTrees: headerTrees.filter((tree: JsonObject) => tree.id !== colId),
     headerMap,
   };
-  const records = grid.state.heldRows.map((row) => ({ ...row }));
+  const records = grid.state.storedRows.map((row) => ({ ...row }));
   record.apply({ swapGrid: { columns, records } });
   expect(names()).toEqual(before.filter((name) => name !== "Iberia"));
 });
 
 test("of a grid that is turned over, rows take the order that is chosen in the menu of one after a figure", async () => {
   const { grid, id, find, record } = await startTurned();
-  expect(grid.entering.open(cursorAt(grid, find(id, "France")))).toBe(true);
-  grid.entering.goOn();
+  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
+  grid.figureEntry.continueInOtherRow();
   const { line } = find("this_1", "France");
   const def = grid.columns.shown.find((column) => column.def.colId === "member")?.def;
   if (def) grid.menu.openForCell({ line, def, isTotal: false }, {} as Element);
   grid.menu.choose({ text: "Reorder Measures" });
-  const records = grid.state.heldRows.toReversed();
+  const records = grid.state.storedRows.toReversed();
   record.apply({ swapGrid: { records } });
   expect(grid.rows.lines[0]?.row?.rowId).toBe(records[0]?.rowId);
 });
@@ -416,12 +417,12 @@ test("of a grid that is turned over, rows take the order that is chosen in the m
 test("who types for a member that is gone is told, and no other one gets the rest", async () => {
   const { grid, page, record, type, values } = await start();
   type(3, "2");
-  const records = grid.state.heldRows.filter((_, index) => index !== 3);
+  const records = grid.state.storedRows.filter((_, index) => index !== 3);
   const paging = { ...grid.state.gridData.pageData, totalRecords: records.length };
   record.apply({ swapGrid: { records, paging } });
   expect(page.fireEvent.mock.calls).toEqual([["error", { msg: "2 was not saved for France." }]]);
   type(3, ["5", "0", "Enter"]);
-  expect(grid.entering.draft).toBeUndefined();
+  expect(grid.figureEntry.draft).toBeUndefined();
   expect(values()).toEqual([]);
   type(3, ["7", "Enter"]);
   await vi.waitFor(() => expect(values()).toEqual([7]));
@@ -432,18 +433,18 @@ test("who scrolls while typing the morning after keeps the figure, and its row w
   onTestFinished(() => void vi.useRealTimers());
   const { grid, server } = await startGridPage("Grids on Large Screens", "Customers without End");
   const show = async (first: number) => {
-    grid.rows.see(first, first + 20);
+    grid.rows.setVisible(first, first + 20);
     await vi.waitFor(() => expect(grid.rows.lines[first + 19]?.row).toBeDefined());
-    await vi.waitFor(() => expect(grid.isResting).toBe(true));
+    await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   };
   await show(50);
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
   server.startDay("2027-01-04");
   const place = placeOf(grid, 60);
-  grid.entering.open(cursorAt(grid, place));
-  grid.entering.write("7");
+  grid.figureEntry.openMarkedCell(cursorAt(grid, place));
+  grid.figureEntry.changeText("7");
   await show(85);
-  expect(grid.entering.draft?.text).toBe("7");
+  expect(grid.figureEntry.draft?.text).toBe("7");
   expect(grid.rows.lines[60]?.key).toBe(place.line.key);
 });
 
@@ -455,10 +456,10 @@ test("who goes on to something else the morning after a figure sees the sums of 
   const before = sum();
   enter(0, "70");
   await letThrough();
-  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
+  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
   server.startDay("2027-01-04");
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   await vi.waitFor(() => expect(sum()).not.toBe(before));
 });
 
@@ -467,28 +468,28 @@ test("who enters a list far down in endless rows finds them there for the next f
     "Grids on Large Screens",
     "Customers without End",
   );
-  grid.rows.see(95, 120);
+  grid.rows.setVisible(95, 120);
   await vi.waitFor(() => expect(grid.rows.lines[119]?.row).toBeDefined());
   for (const row of [95, 96]) {
-    grid.entering.open(cursorAt(grid, placeOf(grid, row)));
-    grid.entering.write("7");
-    grid.entering.finish();
+    grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, row)));
+    grid.figureEntry.changeText("7");
+    grid.figureEntry.finishFigure();
   }
   await vi.waitFor(() => expect(posted).toHaveLength(2));
   // This request loads the whole grid again, in the order that the user sees.
   await vi.waitFor(() =>
     expect(sent.some(({ sort, newGridPage }) => sort && !newGridPage)).toBe(true),
   );
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.rows.lines.slice(0, 120).filter(({ row }) => !row)).toEqual([]);
 });
 
 test("a member that comes in further down for what was entered takes nobody's place in endless rows", async () => {
   const { grid, record } = await startGridPage("Grids on Large Screens", "Customers without End");
-  grid.rows.see(50, 60);
+  grid.rows.setVisible(50, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
   const place = placeOf(grid, 50);
-  expect(grid.entering.open(cursorAt(grid, place))).toBe(true);
+  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, place))).toBe(true);
   const paging = { ...grid.state.gridData.pageData, currentPage: 2 };
   record.apply({ swapGrid: { records: [{ rowId: "new", member: "New" }], paging } });
   expect(grid.rows.lines[50]?.key).toBe(place.line.key);
@@ -496,27 +497,27 @@ test("a member that comes in further down for what was entered takes nobody's pl
 
 test("in endless rows that figures put in another order, nobody else comes to stand below the last member", async () => {
   const { grid } = await startGridPage("Grids on Large Screens", "Customers without End");
-  grid.sortBy(placeOf(grid, 0).def);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  grid.toggleSort(placeOf(grid, 0).def);
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const { key } = placeOf(grid, 0).line;
-  grid.entering.open(cursorAt(grid, placeOf(grid, 0)));
-  grid.entering.write("7");
-  grid.entering.finish();
-  await vi.waitFor(() => expect(grid.sentFigures.isWaiting).toBe(false));
-  grid.rows.see(40, 60);
+  grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, 0)));
+  grid.figureEntry.changeText("7");
+  grid.figureEntry.finishFigure();
+  await vi.waitFor(() => expect(grid.sentFigures.hasUnsaved).toBe(false));
+  grid.rows.setVisible(40, 60);
   await vi.waitFor(() => expect(grid.rows.hasFailed).toBe(true));
   expect(grid.rows.lines[50]?.row).toBeUndefined();
-  grid.entering.leave();
-  grid.rows.see(40, 60);
+  grid.figureEntry.endEntry();
+  grid.rows.setVisible(40, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
   expect(grid.rows.lines[0]?.key).not.toBe(key);
 });
 
 test("who enters figures faster than the server tells of them finds the next rows, which it tells before", async () => {
   const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
-  for (let figure = 0; figure < 5; figure++) void grid.sentFigures.catchUp();
-  grid.rows.see(50, 60);
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  for (let figure = 0; figure < 5; figure++) void grid.sentFigures.reloadGrid();
+  grid.rows.setVisible(50, 60);
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const pages = sent.map(({ newGridPage }) => newGridPage);
   expect(pages.slice(0, 3)).toEqual([undefined, 2, undefined]);
   expect(pages.slice(3)).not.toContain(undefined);
@@ -527,14 +528,14 @@ test("who enters a list on a later page stays there for the next figures", async
     "Grids on Large Screens",
     "Customers in Pages",
   );
-  await grid.source.turnTo(2);
+  await grid.source.loadPage(2);
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
   const asked = sent.length;
   for (const row of [0, 1, 2]) grid.actions.onEdited(placeOf(grid, row), 7);
   await vi.waitFor(() => expect(posted).toHaveLength(3));
   await vi.waitFor(() => expect(sent.length).toBeGreaterThan(asked));
-  await vi.waitFor(() => expect(grid.isResting).toBe(true));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(names()).toEqual(before);
 });
 
@@ -554,7 +555,7 @@ test.each(["1,2", "１，２", "١،٢"])(
   async (text) => {
     const { enter, grid, values } = await start();
     enter(0, text);
-    expect(grid.entering.draft?.text).toBe(text);
+    expect(grid.figureEntry.draft?.text).toBe(text);
     expect(values()).toEqual([]);
   },
 );
@@ -572,7 +573,7 @@ test("who turns the page while a figure is saved finds it in the sums", async ()
     return fetch(...asked);
   });
   grid.actions.onEdited(placeOf(grid, 3), 500);
-  await grid.source.turnTo(2);
+  await grid.source.loadPage(2);
   save();
   const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure;
   await vi.waitFor(() => expect(sum()).toBe("500"));
@@ -598,7 +599,7 @@ test("a figure without its Enter is saved when its grid is gone, and not when th
   endDrawing();
   const endAgain = grid.attach();
   vi.runAllTimers();
-  expect(grid.entering.draft).toBeDefined();
+  expect(grid.figureEntry.draft).toBeDefined();
   endAgain();
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();

@@ -61,14 +61,14 @@ const MEANINGS = {
 
 /** `isAtNewEnd` means that the figure is new, and that the caret has never left its end. */
 export function meaningOf(event: FigureKey, isAtNewEnd = false): Meaning {
-  return MEANINGS[nameOf(event, isAtNewEnd)];
+  return MEANINGS[classifyKey(event, isAtNewEnd)];
 }
 
 function isModifier(key: string): boolean {
   return /^(Shift|CapsLock|NumLock|Control|Alt|AltGraph|Meta)$/.test(key);
 }
 
-function nameOf(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANINGS {
+function classifyKey(event: FigureKey, isAtNewEnd: boolean): keyof typeof MEANINGS {
   const { key, shiftKey } = event;
   if (isModifier(key)) return "modifier";
   if (key === "Enter" || key === "Escape") return key;

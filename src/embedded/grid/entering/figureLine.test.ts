@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { lineTo } from "./FigureLine.ts";
+import { figureQueueOf } from "./FigureQueue.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -15,7 +15,7 @@ test("a list of figures that no answer comes to is never refused for its length"
   const path = "Furniture".repeat(90);
   for (let value = 0; value < 100; value++) {
     const about = { focusPath: path + value, measureName: "Target" };
-    void lineTo("7").send({ value, about, rowKey: "", keep: vi.fn(), explain: vi.fn() });
+    void figureQueueOf("7").send({ value, about, rowKey: "", onSaved: vi.fn(), onFailed: vi.fn() });
   }
   expect(kept).toBeGreaterThan(0);
   expect(kept).toBeLessThan(MOST_BYTES);

@@ -5,7 +5,7 @@ import "../../main.tsx";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { openDashboard } from "../../host/viewerFixture.ts";
 import { loadEmbeddedTexts } from "../../text/embeddedTexts.ts";
-import { gridOf } from "../GridWidget.ts";
+import { findOrCreateGrid } from "../GridWidget.ts";
 
 const FIGURES = "api/userdefineddata/updatedata";
 /** The column in which users enter figures. */
@@ -29,7 +29,7 @@ export function isTaken(value: number): boolean {
 }
 
 /** Simulates a slow connection. Requests and answers wait until the test lets them through, in any order. */
-class SlowLine {
+class SlowConnection {
   readonly #send: typeof fetch;
   #waiting: readonly (() => void)[] = [];
   /** The last figure that the server has saved for each member. */
@@ -106,7 +106,7 @@ export async function openFigures(settings: Settings) {
   const sort = JSON.stringify([{ property: OWN, direction: "DESC" }]);
   if (isSorted) apply(await ask({ action: UPDATE, sort }));
 
-  const line = new SlowLine((address, init) => send(String(address), init));
+  const line = new SlowConnection((address, init) => send(String(address), init));
   const events = new ViewerEvents();
   events.on("error", ({ msg }) => MessageBox.error(msg));
   events.on("processDashboardContext", (answer) => {
@@ -132,11 +132,11 @@ export async function openFigures(settings: Settings) {
     vi.unstubAllGlobals();
   });
   const scroller = await vi.waitUntil(() => element.querySelector(".widgetgrid-scroller"), WAIT_MS);
-  const grid = gridOf({ widgetRecord: record } as never);
-  for (const member of grid.rows.lines.slice(0, opened)) grid.openRows.toggle(member);
+  const grid = findOrCreateGrid({ widgetRecord: record } as never);
+  for (const member of grid.rows.lines.slice(0, opened)) grid.rowExpansion.toggle(member);
   await vi.waitUntil(() => {
     line.letThrough(0);
-    return grid.isResting;
+    return grid.isIdle;
   }, WAIT_MS);
 
   const { rows, columns } = grid;
@@ -164,11 +164,11 @@ export async function openFigures(settings: Settings) {
      * need longer for the next one.
      */
     get isResting() {
-      return line.length === 0 && !grid.sentFigures.isWaiting && grid.isResting;
+      return line.length === 0 && !grid.sentFigures.hasUnsaved && grid.isIdle;
     },
     /** Whether everything has loaded except for the answers to figures. */
     get hasOnlyFigures() {
-      return grid.isResting;
+      return grid.isIdle;
     },
     /** Returns the cells for figures that the user can click. */
     async findCells(): Promise<readonly Element[]> {

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { hand } from "../../../../tests/hand.ts";
-import { leaveOutZoom } from "../../../shared/ui/zoomFixture.ts";
-import { findMasked, isOnCover } from "./covers.ts";
+import { mockIgnoredZoom } from "../../../shared/ui/zoomFixture.ts";
+import { findElementBelowMask, isOnCover } from "./covers.ts";
 import { openFigures } from "./figurePageFixture.ts";
 
 /** Covers an element, as pages do while a widget is loading. */
@@ -38,7 +38,7 @@ test("on a page that is zoomed in Safari, no other widget and no message is take
   };
   document.body.style.zoom = "0.5";
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
-  leaveOutZoom();
+  mockIgnoredZoom();
   const grid = add("left:0;top:0;width:100px;height:100px");
   add("left:0;top:100px;width:200px;height:200px");
   const press = (clientX: number, clientY: number) =>
@@ -46,7 +46,7 @@ test("on a page that is zoomed in Safari, no other widget and no message is take
   expect(isOnCover(press(50, 100), grid, grid)).toBe(false);
   document.body.style.zoom = "2";
   add("inset:0");
-  expect(findMasked(press(50, 50), grid)).toBeUndefined();
+  expect(findElementBelowMask(press(50, 50), grid)).toBeUndefined();
 });
 
 test("who clicks from cell to cell enters each figure there, though a mask lies over the grid", async () => {

@@ -1,10 +1,10 @@
 import {
-  narrow,
-  readWritten,
-  type WrittenNumber,
-  writePlain,
+  type ParsedNumber,
+  parseNumber,
+  toDecimalString,
+  toHalfWidth,
 } from "../../../shared/core/numbers.ts";
-import { writeNumber } from "../../text/pageTexts.ts";
+import { formatNumber } from "../../text/pageTexts.ts";
 
 /** The text with which the user begins to edit a cell. */
 export interface EditStart {
@@ -28,24 +28,24 @@ export function startEdit(
   decimalSign: string,
   key?: string,
 ): EditStart | undefined {
-  const text = readShown(shown, decimalSign)?.plain.replace(".", decimalSign) ?? "";
+  const text = parseShownFigure(shown, decimalSign)?.plain.replace(".", decimalSign) ?? "";
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
   if (key === "Backspace") return { text: "", selection: "end", isAnew: true };
-  return /^\d$/.test(narrow(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
+  return /^\d$/.test(toHalfWidth(key)) ? { text: key, selection: "end", isAnew: true } : undefined;
 }
 
 /** Writes a figure with the unit that its cell shows. */
-export function writeAs(shown: unknown, value: number, decimalSign: string): string {
-  const { unit = "" } = readShown(shown, decimalSign) ?? {};
-  return writeNumber(value, decimalSign) + unit;
+export function formatFigureLike(shown: unknown, value: number, decimalSign: string): string {
+  const { unit = "" } = parseShownFigure(shown, decimalSign) ?? {};
+  return formatNumber(value, decimalSign) + unit;
 }
 
 /**
  * Whether it is clear which figure the text means. An empty text is clear, too: the figure stays as it was.
  */
-export function isClear(text: string, shown: unknown, decimalSign: string): boolean {
-  return text.trim() === "" || readTyped(text, shown, decimalSign) !== undefined;
+export function isUnambiguous(text: string, shown: unknown, decimalSign: string): boolean {
+  return text.trim() === "" || parseTypedFigure(text, shown, decimalSign) !== undefined;
 }
 
 /**
@@ -53,28 +53,28 @@ export function isClear(text: string, shown: unknown, decimalSign: string): bool
  * `isAnew`, the same figure counts as well: another user may have changed it since, and cells show rounded
  * figures.
  */
-export function readEdit(
+export function parseChangedFigure(
   text: string,
   shown: unknown,
   decimalSign: string,
   isAnew = false,
 ): number | undefined {
-  const value = readTyped(text, shown, decimalSign);
-  const isSame = value === Number(readShown(shown, decimalSign)?.plain);
+  const value = parseTypedFigure(text, shown, decimalSign);
+  const isSame = value === Number(parseShownFigure(shown, decimalSign)?.plain);
   return isSame && !isAnew ? undefined : value;
 }
 
 /** The text may contain the unit of the cell, but no other one. Otherwise, "12 %" could mean 12 or 0.12. */
-function readTyped(text: string, shown: unknown, decimalSign: string): number | undefined {
-  const typed = readWritten(text, decimalSign);
-  if (!typed || (typed.unit && typed.unit !== readShown(shown, decimalSign)?.unit))
+function parseTypedFigure(text: string, shown: unknown, decimalSign: string): number | undefined {
+  const typed = parseNumber(text, decimalSign);
+  if (!typed || (typed.unit && typed.unit !== parseShownFigure(shown, decimalSign)?.unit))
     return undefined;
   return Number(typed.plain);
 }
 
 /** Reads the text of a cell, which may contain thousands separators and a unit. */
-function readShown(shown: unknown, decimalSign: string): WrittenNumber | undefined {
+function parseShownFigure(shown: unknown, decimalSign: string): ParsedNumber | undefined {
   return typeof shown === "number"
-    ? { plain: writePlain(shown), unit: "" }
-    : readWritten(String(shown ?? ""), decimalSign);
+    ? { plain: toDecimalString(shown), unit: "" }
+    : parseNumber(String(shown ?? ""), decimalSign);
 }

@@ -1,26 +1,26 @@
 import {
-  type Arrangement,
-  FIRST,
-  findMarked,
-  keepMark,
-  leadMark,
-  type Mark,
+  type CellMark,
+  FIRST_CELL,
+  type GridOrder,
+  locateMark,
   markAt,
-} from "../../../shared/grid-cells/Mark.ts";
-import { moveReader, type Place } from "../../../shared/grid-cells/moveByKey.ts";
+  moveMark,
+  updateMark,
+} from "../../../shared/grid-cells/CellMark.ts";
+import { moveByKeyWithinGrid, type Place } from "../../../shared/grid-cells/moveByKey.ts";
 import type { FigureKey } from "./figureKeys.ts";
 import {
+  applyKey,
+  changeText,
   type Draft,
-  drop,
+  dropCell,
+  type EntryState,
+  endEntry,
   type FigureCell,
-  type Figures,
-  finish,
-  leave,
-  open,
-  press,
+  finishFigure,
+  openFigure,
   type Sheet,
   type Step,
-  write,
 } from "./figures.ts";
 
 /** What a grid shows. There is a row of totals below the others. */
@@ -50,8 +50,8 @@ interface Meant {
 /** A user who enters figures in a grid. This must be plain data, because the test compares states as JSON. */
 export interface Typist {
   readonly grid: Grid;
-  readonly mark: Mark;
-  readonly figures: Figures;
+  readonly mark: CellMark;
+  readonly figures: EntryState;
   readonly caret: number;
   /** The column and row that the user has reached with a key or the mouse. */
   readonly marked: readonly [column: string | undefined, row: string | undefined];
@@ -69,15 +69,22 @@ const UNKNOWN = "?";
 
 export function startAt(grid: Grid, place: Place): Typist {
   const marked = [grid.columns[0], grid.rows[0]] as const;
-  const start = { grid, mark: FIRST, marked, figures: { isUnderWay: false }, caret: 0, done: [] };
+  const start = {
+    grid,
+    mark: FIRST_CELL,
+    marked,
+    figures: { isUnderWay: false },
+    caret: 0,
+    done: [],
+  };
   return { ...start, ...lead(start, place) };
 }
 
 /** The cell B2 and the totals don't accept figures. */
-function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrangement {
+function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & GridOrder {
   const { rows, coming, columns, sid, shown } = grid;
   const ids = [...rows, SUMS];
-  const isTurning = coming !== undefined;
+  const areRowsLoading = coming !== undefined;
   const isToCome = (row: number) => ids[row - 1]?.startsWith(UNKNOWN) === true;
   return {
     rowCount: ids.length,
@@ -86,11 +93,11 @@ function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrange
     columnIds: columns,
     rowIdAt: (row) => (isToCome(row) ? "" : ids[row - 1]),
     findRow: (id) => ids.indexOf(id) + 1 || undefined,
-    isTurning,
-    isToCome: (row) => isTurning || isToCome(row),
+    areRowsLoading,
+    isRowLoading: (row) => areRowsLoading || isToCome(row),
     cellAt({ row, column }) {
       const [key = SUMS, colId] = [ids[row - 1], columns[column]];
-      const isKnown = !isToCome(row) && (!isTurning || mark.row.id === key);
+      const isKnown = !isToCome(row) && (!areRowsLoading || mark.row.id === key);
       const isForFigure = colId && key !== SUMS && isKnown && colId + key !== "B2";
       return isForFigure
         ? ({ place: { line: { key }, def: { colId } }, sid, shown } as FigureCell)
@@ -102,7 +109,7 @@ function sheetOf({ grid, mark }: Pick<Typist, "grid" | "mark">): Sheet & Arrange
 const nameOf = ({ sid, place: { line, def } }: FigureCell) => sid + def.colId + line.key;
 
 /** Describes what would be wrong if the figure ended now. */
-export const judgeNow = (typist: Typist) => judge(leave(typist.figures), typist);
+export const judgeNow = (typist: Typist) => judge(endEntry(typist.figures), typist);
 
 function judge({ saved, lost }: Step, { meant }: Typist): string | undefined {
   if (!meant) return undefined;
@@ -135,15 +142,15 @@ function take(typist: Typist, { draft, isUnderWay, passed, ...ended }: Step): Ne
 const also = (next: Next, more: Partial<Typist>): Next =>
   typeof next === "object" ? { ...next, ...more } : next;
 
-/** Marks a place. `by` is `markAt` for the mouse, and `leadMark` for a key. */
+/** Marks a place. `by` is `markAt` for the mouse, and `moveMark` for a key. */
 function lead(typist: Typist, to: Place, by = markAt) {
   const { grid, mark } = typist;
   const [column, row] = typist.marked;
   const sheet = sheetOf(typist);
-  const from = findMarked(mark, sheet);
+  const from = locateMark(mark, sheet);
   const isPointed = by === markAt;
   const isSame = to.row === from.row && !(isPointed && row?.startsWith(UNKNOWN));
-  const other = sheet.isTurning && !isPointed ? UNKNOWN : grid.rows[to.row - 1];
+  const other = sheet.areRowsLoading && !isPointed ? UNKNOWN : grid.rows[to.row - 1];
   const marked: Typist["marked"] = [
     to.column === from.column ? column : grid.columns[to.column],
     isSame ? row : other,
@@ -207,7 +214,7 @@ function writeIn(typist: Next, draft: Draft, key: string): Next {
   const { figures, meant } = typist;
   const [text, caret] = edit(draft, typist.caret, key);
   const typed = [...(meant?.typed ?? "")].filter((sign) => text.includes(sign)).join("");
-  const next = text === draft.text ? typist : take(typist, write(figures, text));
+  const next = text === draft.text ? typist : take(typist, changeText(figures, text));
   return also(next, { caret, meant: meant && { ...meant, typed } });
 }
 
@@ -224,7 +231,7 @@ export function type(typist: Typist, key: FigureKey): Next {
   const next = {
     ...taken,
     meant: think(typist, key.key, step.draft !== undefined),
-    ...(led && { ...lead(typist, led, leadMark), done: passFrom(typist) }),
+    ...(led && { ...lead(typist, led, moveMark), done: passFrom(typist) }),
     ...(isMeantAnew && { done: [] }),
   };
   if (key.key === "Tab" && !step.isUnderWay) return undefined;
@@ -241,11 +248,11 @@ function pressKey(typist: Typist, key: FigureKey) {
   const { mark, figures, caret } = typist;
   const { draft } = figures;
   const sheet = sheetOf(typist);
-  const from = findMarked(mark, sheet);
+  const from = locateMark(mark, sheet);
   const isAtEnd = draft?.selection === "all" || caret === draft?.text.length;
-  const { at, ...step } = press({ ...figures, at: from }, key, sheet, isAtEnd);
+  const { at, ...step } = applyKey({ ...figures, at: from }, key, sheet, isAtEnd);
   const isRead = !step.isUnderWay && !figures.isUnderWay;
-  const led = isRead ? moveReader(from, key, sheet) : at;
+  const led = isRead ? moveByKeyWithinGrid(from, key, sheet) : at;
   const isLed = led && (led.row !== from.row || led.column !== from.column);
   return { ...step, led: isLed ? led : undefined };
 }
@@ -267,17 +274,17 @@ export function paste(typist: Typist): Next {
 }
 
 export const pressElsewhere = (typist: Typist): Next =>
-  also(take(typist, leave(typist.figures)), { meant: undefined, done: [] });
+  also(take(typist, endEntry(typist.figures)), { meant: undefined, done: [] });
 
 export const click = (typist: Typist, at: Place, by = markAt): Next =>
   also(pressElsewhere(typist), lead(typist, at, by));
 
 /** Other rows may be loading behind the mask, so it is unknown which row was clicked. */
-export const clickThroughMask = (typist: Typist, at: Place): Next => click(typist, at, leadMark);
+export const clickThroughMask = (typist: Typist, at: Place): Next => click(typist, at, moveMark);
 
 export function doubleClick(typist: Typist, at: Place): Next {
   const led = lead(typist, at);
-  const step = open({ ...typist.figures, at }, sheetOf({ ...typist, ...led }));
+  const step = openFigure({ ...typist.figures, at }, sheetOf({ ...typist, ...led }));
   if (!step) return click(typist, at);
   const next = also(take(typist, step), { meant: undefined, done: [], ...led });
   return typeof next === "object" ? { ...next, meant: begin("Enter", findCell(next)) } : next;
@@ -285,7 +292,7 @@ export function doubleClick(typist: Typist, at: Place): Next {
 
 /** Closes the on-screen keyboard. */
 export function closeKeyboard(typist: Typist): Next {
-  const step = finish(typist.figures);
+  const step = finishFigure(typist.figures);
   return also(take(typist, step), { meant: step.draft && typist.meant });
 }
 
@@ -296,17 +303,17 @@ export function answer(typist: Typist, change: (grid: Grid) => Partial<Grid>): N
   const grid = { ...known, ...change(known) };
   const { rows, columns } = grid;
   const sheet = sheetOf({ ...typist, grid });
-  const mark = keepMark(typist.mark, sheet);
+  const mark = updateMark(typist.mark, sheet);
   const [column, row] = marked;
   // If the marked row was still loading, the user knows only now which one it is.
   const seen =
-    row?.startsWith(UNKNOWN) && !grid.coming ? rows[findMarked(mark, sheet).row - 1] : row;
+    row?.startsWith(UNKNOWN) && !grid.coming ? rows[locateMark(mark, sheet).row - 1] : row;
   const next: Typist = { ...typist, grid, mark, marked: [column, seen] };
   const { line, def } = figures.draft?.cell?.place ?? {};
   const isThere = !line || !def || (rows.includes(line.key) && columns.includes(def.colId));
   const isResting = !grid.coming && !rows.some((each) => each.startsWith(UNKNOWN));
   if (isThere || !isResting) return next;
-  return also(take(next, drop(figures)), { meant: { cell: undefined, typed: "" } });
+  return also(take(next, dropCell(figures)), { meant: { cell: undefined, typed: "" } });
 }
 
 /** Clicks a header or the paging toolbar, to request other rows. */

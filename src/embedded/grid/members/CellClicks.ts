@@ -1,7 +1,7 @@
-import { inThisDashboard } from "../../host/page.ts";
-import type { GridPlace } from "../GridActions.ts";
+import { onlyWhileDashboardOpen } from "../../host/page.ts";
+import type { GridCell } from "../GridActions.ts";
 
-type Handle = (place: GridPlace, event: MouseEvent) => void;
+type Handle = (place: GridCell, event: MouseEvent) => void;
 
 /** A click waits this long for a second one. */
 const DOUBLE_CLICK_MS = 250;
@@ -21,20 +21,20 @@ export class CellClicks {
   }
 
   readonly click: Handle = (place, event) => {
-    this.drop();
+    this.cancel();
     // The second click of a double click. Clicks at two different places all have the `detail` 1.
     if (event.detail > 1) return;
-    const finish = inThisDashboard(() => this.#onClick(place, event));
+    const finish = onlyWhileDashboardOpen(() => this.#onClick(place, event));
     this.#timer = setTimeout(finish, DOUBLE_CLICK_MS);
   };
 
   readonly doubleClick: Handle = (place, event) => {
-    this.drop();
+    this.cancel();
     this.#onDoubleClick(place, event);
   };
 
   /** Forgets a click that is still waiting. */
-  drop(): void {
+  cancel(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
   }

@@ -14,8 +14,8 @@ export class CheckedMembers {
   }
 
   readonly check = (line: GridLine, isChecked: boolean, isRange: boolean): void => {
-    if (isRange && this.#hasRanges) this.checkRange(line);
-    else this.#change([line], isChecked);
+    if (isRange && this.#canCheckRanges) this.checkRange(line);
+    else this.#setChecked([line], isChecked);
   };
 
   /**
@@ -24,26 +24,26 @@ export class CheckedMembers {
    */
   checkRange(line: GridLine): void {
     const { rows, selection } = this.#grid;
-    if (!this.#hasRanges) return;
+    if (!this.#canCheckRanges) return;
     const end = rows.lines.indexOf(line);
     const start = Math.max(0, selection.line ? rows.lines.indexOf(selection.line) : 0);
     const range = rows.lines.slice(Math.min(start, end), Math.max(start, end) + 1);
     const canCheck = ({ row, parent, isChecked }: GridLine) =>
       !parent && row?.hostcode !== undefined && isChecked !== undefined;
-    this.#change(range.filter(canCheck), !line.isChecked);
+    this.#setChecked(range.filter(canCheck), !line.isChecked);
   }
 
   /** In endless grids, rows of a range may not have loaded yet, so they can't be checked. */
-  get #hasRanges(): boolean {
+  get #canCheckRanges(): boolean {
     return !this.#grid.state.gridView.infiniteGridScrolling;
   }
 
-  #change(lines: readonly GridLine[], checked: boolean): void {
-    const { host, rows, wishes, takeRows } = this.#grid;
+  #setChecked(lines: readonly GridLine[], checked: boolean): void {
+    const { host, rows, pendingChanges, updateRows } = this.#grid;
     if (lines.length === 0) return;
     const keys = new Set(lines.map(({ key }) => key));
-    const members = JSON.stringify(describe(lines));
-    void wishes.add({
+    const members = JSON.stringify(describeMembers(lines));
+    void pendingChanges.add({
       isQuiet: true,
       rows: { keys, checked },
       describe: () => ({
@@ -53,17 +53,17 @@ export class CheckedMembers {
         newlyUncheckedMembers: checked ? "{}" : members,
       }),
       take({ swapGrid, ...others }) {
-        takeRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
+        updateRows(keys, { checked }, { rowTotals: toObject(swapGrid).rowTotals });
         host.updateWidget(others);
       },
-      refuse: wishes.doubt,
+      refuse: pendingChanges.markUnsure,
     });
-    rows.update();
+    rows.rebuildLines();
   }
 }
 
 /** Lists the members by their encoded host codes, as the server expects it. */
-function describe(lines: readonly GridLine[]): Record<string, object> {
+function describeMembers(lines: readonly GridLine[]): Record<string, object> {
   return Object.fromEntries(
     lines.map(({ row = {} }) => {
       const { encodedHostcode = "", member: name, memberDescription = name } = row;

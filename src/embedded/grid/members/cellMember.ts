@@ -1,6 +1,6 @@
 import { toKeyDimension } from "../../host/widgets.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, SelectedBy } from "../state/swapGrid.ts";
@@ -37,12 +37,12 @@ type Side = "row" | "column";
  * Whether the members of this grid are its rows or its columns. `more` lists other groupings that the caller
  * treats like members, such as "dateTime".
  */
-export function sideOf({ host }: GridWidget, ...more: readonly string[]): Side {
+export function memberSideOf({ host }: GridWidget, ...more: readonly string[]): Side {
   const grouping = host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
   return ["firstBy", "flatView", ...more].includes(String(grouping)) ? "row" : "column";
 }
 
-export function memberOf(grid: GridWidget, { line, def }: GridPlace, side: Side): CellMember {
+export function memberOf(grid: GridWidget, { line, def }: GridCell, side: Side): CellMember {
   const { row } = line;
   const header = headerOf(grid, def);
   if (side === "column") {
@@ -95,7 +95,7 @@ function headerOf({ state }: GridWidget, { colId, header }: ColumnDef): HeaderIn
  */
 export function focusPathOf(
   grid: GridWidget,
-  { line, def }: GridPlace,
+  { line, def }: GridCell,
   side: Side,
 ): readonly FocusStep[] | undefined {
   if (side === "column") {

@@ -1,22 +1,22 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import { componentOf, updateWidgetContext } from "../../host/widgets.ts";
+import { updateWidgetContext, widgetComponentOf } from "../../host/widgets.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { typeOf } from "../state/readGridState.ts";
+import { widgetTypeOf } from "../state/readGridState.ts";
 import type { SelectedBy } from "../state/swapGrid.ts";
-import { type CellMember, focusPathOf, memberOf, sideOf } from "./cellMember.ts";
+import { type CellMember, focusPathOf, memberOf, memberSideOf } from "./cellMember.ts";
 
 /** Drills into a member, or offers the dashboards that are linked to it. */
-export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseEvent): void {
+export function drillIntoMember(grid: GridWidget, place: GridCell, { target }: MouseEvent): void {
   const { widgetId, widgetRecord } = grid.host;
-  const member = memberOf(grid, place, sideOf(grid));
+  const member = memberOf(grid, place, memberSideOf(grid));
   if (!member.hostcode) return;
   const selectedBys = sortByLevel(grid.state.widgetData.selectedBys ?? []);
-  if (offersLinks(grid, place, member, selectedBys, target as Element)) return;
+  if (openLinkMenu(grid, place, member, selectedBys, target as Element)) return;
 
   // End the entry of figures. Otherwise, the present rows would stay in their places.
-  grid.entering.leave();
+  grid.figureEntry.endEntry();
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
   );
@@ -27,7 +27,7 @@ export function drillFrom(grid: GridWidget, place: GridPlace, { target }: MouseE
     sbtCollectionId: collectionId,
     hostCode: member.hostcode,
     memberDescription: member.memberDescription,
-    focusPath: JSON.stringify(describePath(grid, place, member, selectedBys) ?? null),
+    focusPath: JSON.stringify(buildDrillPath(grid, place, member, selectedBys) ?? null),
     widgetId,
     widgetType: widgetRecord.get("type"),
   });
@@ -38,16 +38,16 @@ function sortByLevel(selectedBys: readonly SelectedBy[]): readonly SelectedBy[] 
   return selectedBys.toSorted((one, other) => (one.drillOrder ?? 0) - (other.drillOrder ?? 0));
 }
 
-function placeOfFirst(selectedBys: readonly SelectedBy[]): number {
+function indexOfFirstLevel(selectedBys: readonly SelectedBy[]): number {
   return Math.max(
     0,
     selectedBys.findIndex(({ drillOrder }) => drillOrder === 1),
   );
 }
 
-function describePath(
+function buildDrillPath(
   grid: GridWidget,
-  place: GridPlace,
+  place: GridCell,
   { leaf }: CellMember,
   selectedBys: readonly SelectedBy[],
 ): readonly object[] | undefined {
@@ -56,18 +56,18 @@ function describePath(
   if (!path || !last) return path;
   const { def, line } = place;
   const isCounted = !isMemberColumn(def.colId) && !(def.header.isMeasureFieldParam && leaf);
-  if (typeOf(grid.host.widgetRecord) === "dimensionexception" && isCounted) {
+  if (widgetTypeOf(grid.host.widgetRecord) === "dimensionexception" && isCounted) {
     return path.with(-1, { ...last, row: line.row?.rowId, column: def.colId } as typeof last);
   }
   // There is nothing below the last level, so drill only into the level above.
-  const isDeepest = placeOfFirst(selectedBys) + path.length >= selectedBys.length;
+  const isDeepest = indexOfFirstLevel(selectedBys) + path.length >= selectedBys.length;
   return isDeepest ? path.slice(0, -1) : path;
 }
 
 /** Has the page offer the dashboards that are linked to the member. Returns false if there are none. */
-function offersLinks(
+function openLinkMenu(
   grid: GridWidget,
-  place: GridPlace,
+  place: GridCell,
   { leaf = false }: CellMember,
   selectedBys: readonly SelectedBy[],
   beside: Element,
@@ -76,15 +76,15 @@ function offersLinks(
   const content = toObject(widgetRecord.getPath("properties.widgetContent"));
   const hasLinks = toList(content.dashboardLinks).length > 0 && Boolean(content.showInDrillPath);
   if (!hasLinks || !(leaf || content.onlyDrillIntoDashboard)) return false;
-  const first = placeOfFirst(selectedBys);
-  const members = focusPathOf(grid, place, sideOf(grid)) ?? [];
+  const first = indexOfFirstLevel(selectedBys);
+  const members = focusPathOf(grid, place, memberSideOf(grid)) ?? [];
   const steps = members.map(({ hostCode }, index) => {
     const { byType, keyName, dimName, collectionId, cubeId } = selectedBys[first + index] ?? {};
     const keyDim = { byType, keyName, dimensionName: dimName, collectionId, cubeId };
     return { hostCode: [hostCode], keyDim };
   });
   const path = [...steps, ...listBreadcrumbs(widgetRecord.get("filters"), steps)];
-  const controller = componentOf(widgetId)?.getController?.();
+  const controller = widgetComponentOf(widgetId)?.getController?.();
   const corner = [beside, "tl-bl?", false] as const;
   return controller?.spawnNavigationLinksDrillMenu?.(null, null, ...corner, path, leaf) === true;
 }
@@ -104,9 +104,9 @@ function listBreadcrumbs(filters: unknown, steps: readonly LinkStep[]): readonly
       hostCode: toList<JsonObject>(members).map(({ value }) => value),
       keyDim: { keyName, dimensionName },
     }))
-    .filter(({ keyDim }) => !steps.some((step) => isSameKeyDim(step.keyDim, keyDim)));
+    .filter(({ keyDim }) => !steps.some((step) => isSameKeyDimension(step.keyDim, keyDim)));
 }
 
-function isSameKeyDim(one: LinkStep["keyDim"], other: LinkStep["keyDim"]): boolean {
+function isSameKeyDimension(one: LinkStep["keyDim"], other: LinkStep["keyDim"]): boolean {
   return one.keyName === other.keyName && one.dimensionName === other.dimensionName;
 }

@@ -2,11 +2,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
-import { drillFrom } from "./drill.ts";
-import { spawnFrom } from "./spawn.ts";
+import { drillIntoMember } from "./drill.ts";
+import { spawnWidgetForCell } from "./spawn.ts";
 
 const SELECTED_BYS = [
   { drillOrder: 2, keyId: 2, keyName: "Product", dimName: "Department" },
@@ -54,7 +54,7 @@ function start(fields: JsonObject, row: JsonObject, column = "sales") {
     updateWidget: () => undefined,
     invokeApi: () => undefined,
   });
-  const place: GridPlace = {
+  const place: GridCell = {
     line: new GridLine(0, row),
     def: makeColumnDef(column, {}),
     isTotal: false,
@@ -87,7 +87,7 @@ test.each([
   ],
 ])("%s", (_, type, row, path) => {
   const { grid, place, page, widgetRecord } = start({ type }, row);
-  drillFrom(grid, place, CLICK);
+  drillIntoMember(grid, place, CLICK);
   const [{ updateParams }] = page.updateWidgetContext.mock.lastCall ?? [{}];
   expect(JSON.parse(updateParams.focusPath)).toMatchObject(path);
   expect(JSON.parse(updateParams.focusPath)).toHaveLength(path.length);
@@ -111,7 +111,7 @@ test("a member without others below it leads to the dashboards that are linked t
   }));
   const row = { ...rowAt("R-1"), leaf: true };
   const { grid, place, page } = start({ properties: { widgetContent }, filters }, row);
-  drillFrom(grid, place, CLICK);
+  drillIntoMember(grid, place, CLICK);
   expect(page.updateWidgetContext).not.toHaveBeenCalled();
   // For a dimension that both have, the member of the row counts, not that of the filter.
   expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
@@ -124,7 +124,7 @@ test("a member that has a column leads to linked dashboards about itself, too", 
   const widgetContent = { dashboardLinks: [{}], showInDrillPath: true };
   const properties = { widgetContent, rowsGroupedBySansDefault: "measure" };
   const { grid, place, page } = start({ properties, columns: { hostcode: "R-1" } }, {});
-  drillFrom(grid, place, CLICK);
+  drillIntoMember(grid, place, CLICK);
   expect(page.showLinks.mock.lastCall?.at(5)).toMatchObject([
     { hostCode: ["R-1"], keyDim: { dimensionName: "Region" } },
   ]);
@@ -137,7 +137,7 @@ test.each([
   [undefined, "January"],
 ])("a widget that is spawned for the dates %j begins at %s", (dates, startdate) => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January", dates } }, {});
-  spawnFrom(grid, place, CLICK);
+  spawnWidgetForCell(grid, place, CLICK);
   expect(page.fireOnController.mock.lastCall?.[2]).toEqual({ x: 1, y: 2, startdate });
 });
 
@@ -146,7 +146,7 @@ test("a click into a scattergram leads to the members of that part", () => {
   const { xMin, xMax, ...ofRow } = part;
   const fields = { type: "scattergram", columns: { xMin, xMax } };
   const { grid, place, page } = start(fields, ofRow);
-  spawnFrom(grid, place, CLICK);
+  spawnWidgetForCell(grid, place, CLICK);
   expect(page.fireOnController.mock.lastCall?.[2]).toEqual({
     x: 1,
     y: 2,
@@ -159,14 +159,14 @@ test("a click into a scattergram leads to the members of that part", () => {
 
 test("a row of totals adds no widget", () => {
   const { grid, place, page } = start({ type: "trend", columns: { text: "January" } }, {});
-  spawnFrom(grid, { ...place, isTotal: true }, CLICK);
+  spawnWidgetForCell(grid, { ...place, isTotal: true }, CLICK);
   expect(page.fireOnController).not.toHaveBeenCalled();
 });
 
 test("a list of keys has no exceptions of its own to show", () => {
   const fields = { type: "exceptionTimeSeries", columns: { text: "May", seriesId: "x" } };
   const { grid, place, page } = start(fields, { seriesId: "failed" });
-  spawnFrom(grid, place, CLICK);
+  spawnWidgetForCell(grid, place, CLICK);
   expect(page.fireEvent.mock.lastCall?.[1].updateParams).toMatchObject({
     newWidgetType: "dimensionException",
     sourceWidgetId: 7,
@@ -175,6 +175,6 @@ test("a list of keys has no exceptions of its own to show", () => {
     exceptionColumnType: "failed",
   });
   const listed = start({ ...fields, context: { keyList: { isListOn: true } } }, {});
-  spawnFrom(listed.grid, listed.place, CLICK);
+  spawnWidgetForCell(listed.grid, listed.place, CLICK);
   expect(listed.page.fireEvent).not.toHaveBeenCalled();
 });

@@ -1,18 +1,18 @@
-import { tellPage } from "../../host/events.ts";
+import { firePageEvent } from "../../host/events.ts";
 import { findSpawnPlace, spawnWidget } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
-import type { GridPlace } from "../GridActions.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { typeOf } from "../state/readGridState.ts";
-import { type CellMember, memberOf, sideOf } from "./cellMember.ts";
+import { widgetTypeOf } from "../state/readGridState.ts";
+import { type CellMember, memberOf, memberSideOf } from "./cellMember.ts";
 
-type Describe = (grid: GridWidget, place: GridPlace) => object | undefined;
+type Describe = (grid: GridWidget, place: GridCell) => object | undefined;
 
 /** For each type of widget, returns the settings of the new widget that a double click adds. */
 const SPAWNED: Readonly<Record<string, Describe>> = {
   dimensionexception(grid, place) {
-    const member = memberOf(grid, place, sideOf(grid));
+    const member = memberOf(grid, place, memberSideOf(grid));
     return {
       sourceWidgetId: grid.host.widgetId,
       keyId: grid.host.widgetRecord.getPath("context.keyList.keyId"),
@@ -32,19 +32,23 @@ const SPAWNED: Readonly<Record<string, Describe>> = {
       yMax,
     };
   },
-  trend: (grid, place) => ({ startdate: nameDate(dateOf(grid, place)) }),
+  trend: (grid, place) => ({ startdate: nameDate(dateMemberOf(grid, place)) }),
 };
 
 /** Adds a widget about the clicked cell to the dashboard. */
-export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: MouseEvent): void {
+export function spawnWidgetForCell(
+  grid: GridWidget,
+  place: GridCell,
+  { pageX, pageY }: MouseEvent,
+): void {
   // Totals belong to no member.
   if (place.isTotal) return;
   const { widgetId, widgetRecord } = grid.host;
   const tabWidgetId = widgetRecord.get("tabWidgetId");
-  const type = typeOf(widgetRecord);
+  const type = widgetTypeOf(widgetRecord);
   if (type === "exceptiontimeseries") {
     const location = findSpawnPlace([pageX, pageY], tabWidgetId);
-    spawnExceptions(grid, place, location);
+    spawnExceptionWidget(grid, place, location);
     return;
   }
   const about = SPAWNED[type]?.(grid, place);
@@ -52,17 +56,17 @@ export function spawnFrom(grid: GridWidget, place: GridPlace, { pageX, pageY }: 
 }
 
 /** Adds a widget with the members that were counted at the date of the cell. */
-function spawnExceptions(
+function spawnExceptionWidget(
   grid: GridWidget,
-  place: GridPlace,
+  place: GridCell,
   location: { readonly x: number; readonly y: number } | undefined,
 ): void {
   const { widgetId, widgetRecord } = grid.host;
   const { colId } = place.def;
   const isOfAll = grid.columns.groupOf(colId)?.colId.toLowerCase().includes("cumulative");
   if (widgetRecord.getPath("context.keyList.isListOn") || isOfAll) return;
-  const member = dateOf(grid, place);
-  tellPage("updateDashboardContext", {
+  const member = dateMemberOf(grid, place);
+  firePageEvent("updateDashboardContext", {
     updateParams: {
       action: "updateDashboardContext",
       newWidgetType: "dimensionException",
@@ -78,7 +82,7 @@ function spawnExceptions(
   });
 }
 
-function dateOf(grid: GridWidget, place: GridPlace): CellMember {
+function dateMemberOf(grid: GridWidget, place: GridCell): CellMember {
   const grouping = grid.host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
   return memberOf(grid, place, grouping === "dateTime" ? "row" : "column");
 }

@@ -1,15 +1,15 @@
 import { expect, test, vi } from "vitest";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
-import { type ColumnDef, listColumns } from "../columns/ColumnDef.ts";
+import { type ColumnDef, flattenColumns } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
 import { GridLine } from "../rows/GridLine.ts";
-import { describeItem } from "./menuItems.ts";
+import { makeMenuItem } from "./menuItems.ts";
 
 const BUTTON = {} as Element;
 
 function findColumn(grid: GridWidget, id: string): ColumnDef {
-  const found = listColumns(grid.columns.defs).find(({ colId }) => colId === id);
+  const found = flattenColumns(grid.columns.defs).find(({ colId }) => colId === id);
   if (!found) throw new Error(`There is no column ${id}.`);
   return found;
 }
@@ -36,7 +36,7 @@ function choose({ menu }: GridWidget, ...path: readonly string[]): void {
 
 function openTotals(grid: GridWidget): void {
   const row = grid.listTotals("").find(({ rowId }) => rowId === "total") ?? {};
-  const [def] = listColumns(grid.columns.defs);
+  const [def] = flattenColumns(grid.columns.defs);
   if (def) grid.menu.openForCell({ line: new GridLine(0, row), def, isTotal: true }, BUTTON);
 }
 
@@ -75,19 +75,19 @@ test.each([
 ])("%s, %s: what the sample server offers is known here", async (dashboard, title) => {
   const { grid } = await startGridPage(dashboard, title);
   const { defs } = grid.columns;
-  const unknown = [...defs, ...listColumns(defs)].flatMap((def) => {
+  const unknown = [...defs, ...flattenColumns(defs)].flatMap((def) => {
     grid.menu.openForColumn(def, BUTTON);
     const { target } = grid.menu;
     if (!target) return [];
     const offered = target.items.filter(({ name }) => name !== "separator");
-    return offered.filter((item) => !describeItem(item, { grid, target, beside: BUTTON }));
+    return offered.filter((item) => !makeMenuItem(item, { grid, target, beside: BUTTON }));
   });
   expect(unknown).toEqual([]);
 });
 
 test("a column can be worked out from others, and be removed again", async () => {
   const { grid, isDone } = await startGridPage("Grids", "Stores (Regular)");
-  const columns = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const columns = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const before = columns();
   const delta = openColumn(grid, "this_1").find(({ text }) => text === "Delta");
   const against = textsOf(delta?.items).find((text) => text.startsWith("vs. Sales, "));
@@ -135,7 +135,7 @@ test("the last column of figures stays, and the user learns why", async () => {
     await new Promise((resolve) => setTimeout(resolve));
     await isDone();
   }
-  const ids = () => listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const ids = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   await vi.waitFor(() => expect(ids()).toEqual(["member", "this_5"]));
 });
 
@@ -145,7 +145,7 @@ test.each([
   ["Total", (figures: number[][]) => sum(figures.flat())],
 ])("in a cross tab, Mix shows the parts of a %s", async (kind, readWhole) => {
   const { grid, sent } = await startGridPage("Cross Tabs and Dates", "Departments by Region");
-  const ids = listColumns(grid.columns.defs).map(({ colId }) => colId);
+  const ids = flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const regions = ids.filter((id) => id.startsWith("R-"));
   const figures = grid.rows.lines.map(({ row }) => regions.map((id) => read(row?.[id])));
   const [first = ""] = regions;
@@ -240,7 +240,7 @@ test("all open rows close at once, and the server learns of them together", asyn
     "Grids",
     "Departments, Categories, Products (Expandable)",
   );
-  for (const line of grid.rows.lines.slice(0, 2)) await grid.openRows.open(line);
+  for (const line of grid.rows.lines.slice(0, 2)) await grid.rowExpansion.open(line);
   openColumn(grid, "member");
   choose(grid, "Collapse ALL");
   await vi.waitFor(() => expect(grid.rows.lines.every(({ isOpen }) => !isOpen)).toBe(true));

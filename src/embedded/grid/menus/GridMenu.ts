@@ -1,19 +1,19 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { MenuEntry, MenuItem } from "../../controls/ContextMenu.tsx";
-import { watchDashboard } from "../../host/page.ts";
+import { dashboardOpenCheck } from "../../host/page.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
-import { saveWidth } from "../columns/saveWidth.ts";
-import type { GridPlace } from "../GridActions.ts";
+import { saveColumnWidth } from "../columns/saveColumnWidth.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { aimAtCell, aimAtColumn, type MenuTarget } from "./MenuTarget.ts";
-import { describeItem } from "./menuItems.ts";
+import { cellMenuTarget, columnMenuTarget, type MenuTarget } from "./MenuTarget.ts";
+import { makeMenuItem } from "./menuItems.ts";
 import { TotalsSwitches } from "./TotalsSwitches.ts";
 
 interface Opened {
   readonly beside: Element;
   /** Returns what the menu is about. Called again after each change of the grid. */
-  readonly aim: () => MenuTarget;
+  readonly findTarget: () => MenuTarget;
   /** Whether the dashboard in which the menu was opened is still open. */
   readonly isOpen: () => boolean;
 }
@@ -31,15 +31,15 @@ export class GridMenu {
   }
 
   openForColumn(def: ColumnDef, beside: Element): void {
-    this.#open(beside, () => aimAtColumn(this.#grid, def));
+    this.#open(beside, () => columnMenuTarget(this.#grid, def));
   }
 
-  openForCell(place: GridPlace, beside: Element): void {
-    this.#open(beside, () => aimAtCell(this.#grid, place));
+  openForCell(place: GridCell, beside: Element): void {
+    this.#open(beside, () => cellMenuTarget(this.#grid, place));
   }
 
-  #open(beside: Element, aim: Opened["aim"]): void {
-    this.opened = { beside, aim, isOpen: watchDashboard() };
+  #open(beside: Element, findTarget: Opened["findTarget"]): void {
+    this.opened = { beside, findTarget, isOpen: dashboardOpenCheck() };
     // An empty menu is not visible. But it would appear as soon as the user switches to editing.
     if (this.entries.length === 0) this.close();
   }
@@ -49,7 +49,7 @@ export class GridMenu {
   }
 
   get target(): MenuTarget | undefined {
-    return this.opened?.aim();
+    return this.opened?.findTarget();
   }
 
   get entries(): readonly MenuEntry[] {
@@ -57,14 +57,14 @@ export class GridMenu {
     if (!opened || !target) return [];
     const call = { grid: this.#grid, target, beside: opened.beside };
     const offered = target.items.flatMap((item): MenuEntry | [] =>
-      item.name === "separator" ? "line" : (describeItem(item, call) ?? []),
+      item.name === "separator" ? "line" : (makeMenuItem(item, call) ?? []),
     );
     const { def, place } = target;
     const hasWidth = !place && !def.children;
-    return tidyLines([
+    return tidySeparators([
       ...offered,
       "line",
-      ...(hasWidth ? [this.#describeReset(def)] : []),
+      ...(hasWidth ? [this.#makeResetItem(def)] : []),
       "line",
       ...this.#totals.listItems(target),
     ]);
@@ -77,7 +77,7 @@ export class GridMenu {
       return;
     }
     // While the user enters figures, the rows stay in their places. That would hide the result.
-    this.#grid.entering.leave();
+    this.#grid.figureEntry.endEntry();
     if (this.target?.place?.isTotal) {
       act?.();
       return;
@@ -88,11 +88,11 @@ export class GridMenu {
     if (act) setTimeout(act);
   }
 
-  #describeReset(def: ColumnDef): MenuItem {
+  #makeResetItem(def: ColumnDef): MenuItem {
     const { columns } = this.#grid;
     const reset = () => {
       columns.resetWidth(def);
-      saveWidth(this.#grid, def, 0);
+      saveColumnWidth(this.#grid, def, 0);
     };
     return {
       text: getResourceText("RESET_TO_AUTO_WIDTH"),
@@ -102,7 +102,7 @@ export class GridMenu {
 }
 
 /** Removes separators that have no items between them, because these items are not offered. */
-function tidyLines(entries: readonly MenuEntry[]): readonly MenuEntry[] {
+function tidySeparators(entries: readonly MenuEntry[]): readonly MenuEntry[] {
   const kept = entries.filter((entry, index) => entry !== "line" || entries[index - 1] !== "line");
   return kept.slice(kept[0] === "line" ? 1 : 0, kept.at(-1) === "line" ? -1 : undefined);
 }

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { ContextMenu } from "../../controls/ContextMenu.tsx";
-import { readName } from "../columns/rowHeaders.ts";
+import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridMenu } from "./GridMenu.ts";
 
 type Props = { menu: GridMenu };
@@ -19,7 +19,7 @@ export const GridMenuView = observer(function GridMenuView({ menu }: Props) {
   const { def, place } = target;
   return (
     <ContextMenu
-      label={String(readName(place?.line.row, def) ?? def.headerName)}
+      label={String(readCellValue(place?.line.row, def) ?? def.headerName)}
       entries={entries}
       // Opens beside the whole header, so that the figures of the column stay visible.
       beside={beside.closest(".widgetgrid-header-cell") ?? beside}

@@ -1,6 +1,6 @@
 import type { ColumnDef } from "../columns/ColumnDef.ts";
-import { readLabel } from "../columns/rowHeaders.ts";
-import type { GridPlace } from "../GridActions.ts";
+import { readRowHeader } from "../columns/rowHeaders.ts";
+import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
@@ -9,14 +9,14 @@ import type { HeaderInfo, ServerMenuItem } from "../state/swapGrid.ts";
 export interface MenuTarget {
   readonly def: ColumnDef;
   /** Undefined if the menu belongs to a header. */
-  readonly place: GridPlace | undefined;
+  readonly place: GridCell | undefined;
   /** The id of the column or row in requests. */
   readonly field: string;
   readonly header: HeaderInfo;
   readonly items: readonly ServerMenuItem[];
 }
 
-export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
+export function columnMenuTarget({ state }: GridWidget, def: ColumnDef): MenuTarget {
   const { columns, rows } = state.gridData;
   const field = def.colId;
   // The header in the state has the current tick of "Show on Graph". The one in `def` may be older.
@@ -26,15 +26,15 @@ export function aimAtColumn({ state }: GridWidget, def: ColumnDef): MenuTarget {
 }
 
 /** Call for row headers and for the names of totals. */
-export function aimAtCell({ state }: GridWidget, place: GridPlace): MenuTarget {
+export function cellMenuTarget({ state }: GridWidget, place: GridCell): MenuTarget {
   const { def, line } = place;
   const { columns, rows } = state.gridData;
-  const field = String(readLabel(line.row, def.colId, "field") ?? "");
+  const field = String(readRowHeader(line.row, def.colId, "field") ?? "");
   const found = findHeader(field, rows, columns) ?? {};
   const header = {
     ...found,
-    deltaIds: readLabel(line.row, def.colId, "delta"),
-    coloredRanges: readLabel(line.row, def.colId, "coloredRanges"),
+    deltaIds: readRowHeader(line.row, def.colId, "delta"),
+    coloredRanges: readRowHeader(line.row, def.colId, "coloredRanges"),
   } as HeaderInfo;
   return { def, place, field, header, items: found.menuItems ?? def.menuItems ?? [] };
 }

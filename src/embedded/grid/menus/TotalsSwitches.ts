@@ -1,7 +1,7 @@
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { isMemberColumn, isOfSums, listColumns } from "../columns/ColumnDef.ts";
+import { flattenColumns, isMemberColumn, isTotalsHeader } from "../columns/ColumnDef.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { SumFlag } from "../state/GridStateValue.ts";
 import { isSwapped } from "../state/readGridState.ts";
@@ -37,10 +37,10 @@ export class TotalsSwitches {
   /** Returns no items if the menu has nothing to do with totals. */
   listItems({ place, header, def }: MenuTarget): readonly MenuItem[] {
     const isSecondary = header.headerSubType === "secondaryTotalData";
-    const isForSums = place ? place.isTotal : isOfSums(header);
+    const isForSums = place ? place.isTotal : isTotalsHeader(header);
     const isOfMembers = !place && isMemberColumn(def.colId);
-    if (isForSums) return this.#describe(!place || isSecondary ? "columns" : "rows");
-    return isOfMembers ? this.#listLost() : [];
+    if (isForSums) return this.#makeItems(!place || isSecondary ? "columns" : "rows");
+    return isOfMembers ? this.#listItemsForHidden() : [];
   }
 
   /** The items for totals in columns and in rows. In a swapped grid, their flags are exchanged. */
@@ -54,20 +54,20 @@ export class TotalsSwitches {
    * If no totals are visible, they have no menu. So the menu of the member column has the items that show
    * them again.
    */
-  #listLost(): readonly MenuItem[] {
+  #listItemsForHidden(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
     const isHidden = ({ averages, totals }: Sums) =>
       [averages, totals].some(([, flag]) => this.#isHidden(flag));
     const areRowsLost = listTotals("").length === 0 && isHidden(this.#sums.rows);
-    const hasSums = listColumns(columns.defs).some(({ header }) => isOfSums(header));
+    const hasSums = flattenColumns(columns.defs).some(({ header }) => isTotalsHeader(header));
     const areColumnsLost = !hasSums && isHidden(this.#sums.columns);
     return [
-      ...(areRowsLost ? this.#describe("rows") : []),
-      ...(areColumnsLost ? this.#describe("columns", !areRowsLost) : []),
+      ...(areRowsLost ? this.#makeItems("rows") : []),
+      ...(areColumnsLost ? this.#makeItems("columns", !areRowsLost) : []),
     ];
   }
 
-  #describe(side: Side, withChecked = true): readonly MenuItem[] {
+  #makeItems(side: Side, withChecked = true): readonly MenuItem[] {
     const { host, state } = this.#grid;
     const read = (name: string) => host.widgetRecord.getPath(`properties.${name}`);
     const hasChecked =
@@ -78,12 +78,12 @@ export class TotalsSwitches {
     return switches.map(([label, flag]) => ({
       text: getResourceText(label),
       isTicked: areFixed || !this.#isHidden(flag),
-      act: areFixed ? undefined : () => void this.#grid.hide(flag, !this.#isHidden(flag)),
+      act: areFixed ? undefined : () => void this.#grid.setSumsHidden(flag, !this.#isHidden(flag)),
     }));
   }
 
   /** Changes at once, and back if the server refuses the change. */
   #isHidden(flag: SumFlag): boolean {
-    return this.#grid.wishes.isHidden(flag) ?? this.#grid.state.gridView[flag];
+    return this.#grid.pendingChanges.isHidden(flag) ?? this.#grid.state.gridView[flag];
   }
 }

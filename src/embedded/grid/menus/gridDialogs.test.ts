@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { openDateFilters, openDates, openHighlighting } from "./gridDialogs.ts";
+import { openDateFilters, openDateRange, openHighlighting } from "./gridDialogs.ts";
 import type { MenuCall } from "./menuItems.ts";
 
 const cellHighlightingStyles = [{ id: 7 }];
@@ -32,7 +32,7 @@ test.each([
     { type: "filtersdialog", maxHeight: 500, widgetDashboardRecord, ...filters, ...setup },
   ],
   [
-    openDates,
+    openDateRange,
     ["page", "widget", "t-t?", "body"],
     {
       type: "daterangecallout",

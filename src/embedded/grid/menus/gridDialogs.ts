@@ -1,9 +1,15 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { createDialog } from "../../host/dialogs.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { dashboardRecord, getSid, isViewing, mainPanel, watchDashboard } from "../../host/page.ts";
-import { refuse } from "../../host/request.ts";
-import { componentOf } from "../../host/widgets.ts";
+import {
+  dashboardOpenCheck,
+  dashboardRecord,
+  getSid,
+  isViewMode,
+  mainPanel,
+} from "../../host/page.ts";
+import { throwRefusal } from "../../host/request.ts";
+import { widgetComponentOf } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
 import type { MenuCall } from "./menuItems.ts";
@@ -58,7 +64,7 @@ export function openDateFilters({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const dashboard = dashboardRecord();
   const { dateSetupIndex, dateSetupId } = target.header;
-  const component = componentOf(widgetId);
+  const component = widgetComponentOf(widgetId);
   component?.addDialog?.(
     {
       type: "filtersdialog",
@@ -75,31 +81,31 @@ export function openDateFilters({ grid, target }: MenuCall): void {
   );
 }
 
-export function openDates({ grid, target }: MenuCall): void {
+export function openDateRange({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
   mainPanel()?.addDialog?.(
     {
       type: "daterangecallout",
       widgetRecord,
-      isViewer: isViewing(),
+      isViewer: isViewMode(),
       isSavedDashboard: dashboardRecord()?.get("isSaved"),
       dateSetupIndex,
       dateSetupId,
       isNewRange: false,
     },
-    componentOf(widgetId)?.getEl?.(),
+    widgetComponentOf(widgetId)?.getEl?.(),
     "t-t?",
     "body",
   );
 }
 
-export function openHeader({ grid, target }: MenuCall): void {
+export function openHeaderCustomization({ grid, target }: MenuCall): void {
   const { widgetId, widgetRecord } = grid.host;
   const { dateSetupIndex, dateSetupId } = target.header;
   const setups = toList<JsonObject>(widgetRecord.getPath("context.dateSetupInfos"));
   const setup = setups.find(({ id }) => isSameId(id, dateSetupId));
-  const isOpen = watchDashboard();
+  const isOpen = dashboardOpenCheck();
   const save = async (index: number, configuration: object): Promise<void> => {
     const fields = {
       dateSetupIndex: index,
@@ -113,7 +119,7 @@ export function openHeader({ grid, target }: MenuCall): void {
     const options = { action: "setCustomDateHeader", explain };
     const isSaved = isOpen() && (await changeGrid(grid, fields, options));
     // The dialog stays open, and shows this reason.
-    if (!isSaved) refuse(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
+    if (!isSaved) throwRefusal(isOpen() ? reason : getResourceText("DASHBOARD_LEFT"));
   };
   const dialog = createDialog(
     "HeaderCustomizationDialog",
@@ -130,5 +136,5 @@ export function openHeader({ grid, target }: MenuCall): void {
     // `closesOnMask` is not set, because a click beside the dialog would delete what the user has typed.
     { width: 300, height: 465, isResizable: true },
   );
-  dialog?.showBy(componentOf(widgetId)?.getEl?.(), "tl-tl?");
+  dialog?.showBy(widgetComponentOf(widgetId)?.getEl?.(), "tl-tl?");
 }

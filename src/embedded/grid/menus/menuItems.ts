@@ -1,23 +1,23 @@
 import { format } from "../../../shared/text/texts.ts";
 import type { MenuItem } from "../../controls/ContextMenu.tsx";
-import { getSid, hasServerFeature, isAllowed, isViewing } from "../../host/page.ts";
-import { componentOf, positionOf, spawnWidget } from "../../host/widgets.ts";
+import { getSid, hasPermission, hasServerFeature, isViewMode } from "../../host/page.ts";
+import { spawnWidget, widgetComponentOf, widgetPositionOf } from "../../host/widgets.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { changeGrid } from "../changeGrid.ts";
-import { readName } from "../columns/rowHeaders.ts";
+import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { typeOf } from "../state/readGridState.ts";
+import { widgetTypeOf } from "../state/readGridState.ts";
 import type { ServerMenuItem } from "../state/swapGrid.ts";
 import {
   openDateFilters,
-  openDates,
-  openHeader,
+  openDateRange,
+  openHeaderCustomization,
   openHighlighting,
   openPrecision,
 } from "./gridDialogs.ts";
 import type { MenuTarget } from "./MenuTarget.ts";
-import { sortFromMenu } from "./sortFromMenu.ts";
+import { makeSortAction } from "./makeSortAction.ts";
 
 /** What the chosen item is applied to. */
 export interface MenuCall {
@@ -39,33 +39,33 @@ const KINDS: Readonly<Record<string, ItemKind>> = {
     label: "IDS_BTN_REMOVE_R",
     act: ({ grid, target }) => void changeGrid(grid, { removedColumnDataIndex: target.field }),
   },
-  showGraph: { label: "SHOW_ON_GRAPH", act: toggle("togglegraphmarker") },
+  showGraph: { label: "SHOW_ON_GRAPH", act: makeColumnAction("togglegraphmarker") },
   highlight: { label: "HIGHLIGHTING", act: openHighlighting },
   precision: { label: "DECIMAL_PLACES", act: openPrecision },
   mostRecentComplete: { label: "IDS_ST_MOST_RECENT_COMPLETE" },
   fullLastPeriod: { label: "FULL_LAST_PERIOD" },
-  expand: { label: "IDS_GRID_EXPAND", act: toggleParts },
-  collapse: { label: "COLLAPSE_MEASURE", act: toggleParts },
-  changeOrder: { label: "REORDER_MEASURES", act: askForOrder },
+  expand: { label: "IDS_GRID_EXPAND", act: toggleMeasureParts },
+  collapse: { label: "COLLAPSE_MEASURE", act: toggleMeasureParts },
+  changeOrder: { label: "REORDER_MEASURES", act: openMeasureOrder },
   this: { label: "SHOW_THIS", act: addColumn("measureThis") },
   last: { label: "SHOW_LAST", act: addColumn("measureLast") },
   mix: { label: "IDS_ADM_FEATURE_MIX", act: addColumn("mix", { addedColumnSubType: "" }) },
   delta: { label: "DELTA", act: addColumn("delta", { dataIndex2: null }) },
   average: { label: "IDS_ST_AVERAGE", act: addColumn("average", { addedColumnSubType: "" }) },
   showComp: { label: "SPAWN_COMPARATIVE", act: spawnComparative },
-  sortAscending: { label: "SORT_ASCENDING", act: sortFromMenu("asc", false) },
-  sortDescending: { label: "SORT_DESCENDING", act: sortFromMenu("desc", false) },
-  sortHostCodeAscending: { label: "SORT_HOST_CODE_ASCENDING", act: sortFromMenu("asc", true) },
-  sortHostCodeDescending: { label: "SORT_HOST_CODE_DESCENDING", act: sortFromMenu("desc", true) },
-  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.openRows.closeAll() },
+  sortAscending: { label: "SORT_ASCENDING", act: makeSortAction("asc", false) },
+  sortDescending: { label: "SORT_DESCENDING", act: makeSortAction("desc", false) },
+  sortHostCodeAscending: { label: "SORT_HOST_CODE_ASCENDING", act: makeSortAction("asc", true) },
+  sortHostCodeDescending: { label: "SORT_HOST_CODE_DESCENDING", act: makeSortAction("desc", true) },
+  collapseAll: { label: "IDS_BTN_COLLAPSE_ALL_A", act: ({ grid }) => grid.rowExpansion.closeAll() },
   customSort: {
     label: "CUSTOM_SORT",
     act: ({ grid: { host, state } }) =>
       host.invokeApi("onMultiSortRequested", host.widgetId, getSid(), state.gridData),
   },
   filterDateRange: { label: "FILTER_DATE_RANGE", act: openDateFilters },
-  customizeHeader: { label: "CUSTOMIZE_HEADER", act: openHeader },
-  editDateRange: { label: "EDIT_DATE_RANGE", act: openDates },
+  customizeHeader: { label: "CUSTOMIZE_HEADER", act: openHeaderCustomization },
+  editDateRange: { label: "EDIT_DATE_RANGE", act: openDateRange },
   temporalOverride: {
     label: "OVERRIDE_TIME_FRAMES",
     act: ({ grid: { host }, target: { field } }) =>
@@ -73,7 +73,7 @@ const KINDS: Readonly<Record<string, ItemKind>> = {
   },
   timeSeriesSpark: { label: "TREND_SPARKLINE", act: openSparkline },
   groupBySpark: { label: "SECOND_BY_SPARKLINE", act: addColumn("groupBySpark") },
-  showBarcode: { label: "SHOW_BARCODE", act: toggle("togglebarcode") },
+  showBarcode: { label: "SHOW_BARCODE", act: makeColumnAction("togglebarcode") },
 };
 
 const KINDS_BY_NAME = new Map(
@@ -90,7 +90,9 @@ const MIXES = {
 /** Returns undefined for unknown items, and if the user lacks the permission. */
 function kindOf({ name }: ServerMenuItem): ItemKind | undefined {
   const key = name.toLowerCase();
-  return key === "showcomp" && !isAllowed("engineComparative") ? undefined : KINDS_BY_NAME.get(key);
+  return key === "showcomp" && !hasPermission("engineComparative")
+    ? undefined
+    : KINDS_BY_NAME.get(key);
 }
 
 /**
@@ -106,10 +108,10 @@ export function menuButtonClass(items: readonly ServerMenuItem[] = []): string |
 /**
  * Returns undefined if the item is not offered to this user, or not in the current mode (viewing or editing).
  */
-export function describeItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
+export function makeMenuItem(item: ServerMenuItem, call: MenuCall): MenuItem | undefined {
   const name = item.name.toLowerCase();
   const kind = kindOf(item);
-  if (!kind || !(isViewing() ? item.viewer : item.editor)) return undefined;
+  if (!kind || !(isViewMode() ? item.viewer : item.editor)) return undefined;
   const { label, act } = kind;
   return {
     text: getResourceText(label),
@@ -130,7 +132,7 @@ function listDeltas(call: MenuCall): Pick<MenuItem, "items"> {
 }
 
 function hasMixTypes({ host }: GridWidget): boolean {
-  return typeOf(host.widgetRecord) === "crosstab" && hasServerFeature("mixTypesEnabled");
+  return widgetTypeOf(host.widgetRecord) === "crosstab" && hasServerFeature("mixTypesEnabled");
 }
 
 function listMixes(call: MenuCall): Pick<MenuItem, "items" | "act"> {
@@ -146,18 +148,18 @@ function addColumn(addedColumnType: string, more: object = {}) {
     void changeGrid(grid, { addedColumnType, dataIndex: target.field, ...more });
 }
 
-function toggle(action: string) {
+function makeColumnAction(action: string) {
   return ({ grid, target }: MenuCall) =>
     void changeGrid(grid, { dataIndex: target.field }, { action });
 }
 
 /** Shows or hides the figures from which a measure is calculated. */
-function toggleParts({ grid, target }: MenuCall): void {
+function toggleMeasureParts({ grid, target }: MenuCall): void {
   void changeGrid(grid, { expandedColumnDataIndex: target.field });
 }
 
-function askForOrder({ grid }: MenuCall): void {
-  const component = componentOf(grid.host.widgetId);
+function openMeasureOrder({ grid }: MenuCall): void {
+  const component = widgetComponentOf(grid.host.widgetId);
   component?.fireEvent?.("reordermeasuresclick", component);
 }
 
@@ -169,7 +171,7 @@ function openSparkline({ grid: { host }, target: { field, header } }: MenuCall):
 
 /** Adds a widget with the members at the date of this column or row. */
 function spawnComparative({ grid: { host }, target: { def, place } }: MenuCall): void {
-  const startDate = place ? readName(place.line.row, def) : def.headerName;
+  const startDate = place ? readCellValue(place.line.row, def) : def.headerName;
   const { widgetId, widgetRecord } = host;
-  spawnWidget(widgetId, positionOf(widgetId), widgetRecord.get("tabWidgetId"), { startDate });
+  spawnWidget(widgetId, widgetPositionOf(widgetId), widgetRecord.get("tabWidgetId"), { startDate });
 }

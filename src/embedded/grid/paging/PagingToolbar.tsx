@@ -1,14 +1,14 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { narrow } from "../../../shared/core/numbers.ts";
-import { useHeldFocus } from "../../../shared/ui/useHeldFocus.ts";
+import { toHalfWidth } from "../../../shared/core/numbers.ts";
+import { useFocusRecovery } from "../../../shared/ui/useFocusRecovery.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { GridWidget } from "../GridWidget.ts";
-import { typeOf } from "../state/readGridState.ts";
+import { widgetTypeOf } from "../state/readGridState.ts";
 import { formatCount } from "./formatCount.ts";
-import { GridPaginationProxy } from "./GridPaginationProxy.ts";
+import { GridPages } from "./GridPages.ts";
 import "./paging-toolbar.css";
 
 type Props = {
@@ -19,22 +19,22 @@ type Props = {
 
 export const PagingToolbar = observer(function PagingToolbar(props: Props) {
   const { grid } = props;
-  const [proxy] = useState(() => new GridPaginationProxy(grid));
+  const [proxy] = useState(() => new GridPages(grid));
   const isShown = grid.hasPages && proxy.getTotalPages() > 1 && grid.state.gridView.showGridToolbar;
-  if (!isShown || typeOf(grid.host.widgetRecord) === "trend") return null;
+  if (!isShown || widgetTypeOf(grid.host.widgetRecord) === "trend") return null;
   return <Pages proxy={proxy} {...props} />;
 });
 
-const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPaginationProxy }) {
+const Pages = observer(function Pages({ proxy, onTurn }: Props & { proxy: GridPages }) {
   const texts = useEmbeddedTexts();
   // Keeps the focus in the toolbar when its button is disabled, such as "next" on the last page.
   const panel = useRef<HTMLDivElement>(null);
-  useHeldFocus(panel);
+  useFocusRecovery(panel);
   const { isLoading } = proxy;
   const pages = proxy.getTotalPages();
   const page = proxy.getCurrentPage();
   const first = proxy.getPageSize() * page + 1;
-  const count = proxy.getMasterRowCount();
+  const count = proxy.getRowCount();
   const last = Math.min(first + proxy.getPageSize() - 1, count);
   const draw = (src: string, label: string, target: number, disabled: boolean) => (
     <IconButton src={src} label={label} disabled={disabled} onPress={() => turnTo(target)} />
@@ -87,7 +87,7 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
     if (event.key !== "Enter" && !isGivenUp) return;
     // Otherwise, Enter could also submit a form around the view, and Escape close a dialog.
     event.preventDefault();
-    flushSync(() => (isGivenUp ? onType() : onEnter(Number(narrow(text)))));
+    flushSync(() => (isGivenUp ? onType() : onEnter(Number(toHalfWidth(text)))));
     // Select the number, so that the next one replaces it.
     event.currentTarget.select();
   };

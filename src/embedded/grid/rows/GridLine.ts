@@ -1,7 +1,7 @@
 import { isObject, parseJson, toList } from "../../../shared/core/json.ts";
+import type { PendingChanges } from "../state/PendingChanges.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
-import type { Wishes } from "../state/Wishes.ts";
-import { keyOf } from "./changeRows.ts";
+import { rowKeyOf } from "./changeRows.ts";
 
 interface PathStep {
   readonly hostCode?: string;
@@ -15,15 +15,15 @@ export class GridLine {
   readonly parent: GridLine | undefined;
   /** Whether the row may have changed at the server, and must be loaded again. */
   isOutdated = false;
-  readonly #wishes: Wishes | undefined;
+  readonly #pendingChanges: PendingChanges | undefined;
   #row: GridRecord | undefined;
   #key = "";
   #children: readonly GridLine[] | undefined;
 
-  constructor(index: number, row?: GridRecord, parent?: GridLine, wishes?: Wishes) {
+  constructor(index: number, row?: GridRecord, parent?: GridLine, pendingChanges?: PendingChanges) {
     this.index = index;
     this.parent = parent;
-    this.#wishes = wishes;
+    this.#pendingChanges = pendingChanges;
     this.row = row;
   }
 
@@ -39,23 +39,23 @@ export class GridLine {
   set row(row: GridRecord | undefined) {
     if (row === this.#row) return;
     this.#row = row;
-    this.#key = keyOf(row ?? {});
-    if (row?.children) this.#children = this.#makeLines(row.children, this.#children);
+    this.#key = rowKeyOf(row ?? {});
+    if (row?.children) this.#children = this.#makeChildren(row.children, this.#children);
     // If the field is empty, there are no rows below. If it is missing, an expanded row keeps the known ones.
     else if (!row?.expanded || "children" in row) this.#children = undefined;
   }
 
   /** Updates the row, if there is a new one. The lines below it stay in their places. */
-  hold(row: GridRecord | undefined): void {
-    if (row) this.row = this.#holdBelow(row);
+  updateInPlace(row: GridRecord | undefined): void {
+    if (row) this.row = this.#withChildrenInPlace(row);
   }
 
-  #holdBelow(row: GridRecord): GridRecord {
+  #withChildrenInPlace(row: GridRecord): GridRecord {
     if (!row.children || !this.#children) return row;
-    const told = new Map(row.children.map((each) => [keyOf(each), each]));
+    const told = new Map(row.children.map((each) => [rowKeyOf(each), each]));
     const children = this.#children.map((line) => {
       const own = told.get(line.key);
-      return own ? line.#holdBelow(own) : (line.row ?? {});
+      return own ? line.#withChildrenInPlace(own) : (line.row ?? {});
     });
     return { ...row, children };
   }
@@ -79,10 +79,10 @@ export class GridLine {
   }
 
   /** Takes over the lines below an earlier line of the same member, if the answer has left them out. */
-  keepBelow({ children }: GridLine): void {
+  keepChildrenOf({ children }: GridLine): void {
     if (!children || this.#children || !this.#row?.expanded) return;
     const rows = children.map(({ row = {} }) => row);
-    this.#children = this.#makeLines(rows, children);
+    this.#children = this.#makeChildren(rows, children);
   }
 
   get level(): number {
@@ -101,7 +101,7 @@ export class GridLine {
 
   /** Whether the row should be expanded. The rows below may still be loading, or have failed to load. */
   get isMeantOpen(): boolean {
-    return this.#wishes?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
+    return this.#pendingChanges?.findMark(this.key, "expanded") ?? this.row?.expanded === true;
   }
 
   /** Undefined if the row has no checkbox. */
@@ -109,12 +109,12 @@ export class GridLine {
     const { checked } = this.row ?? {};
     return checked === undefined
       ? undefined
-      : (this.#wishes?.findMark(this.key, "checked") ?? checked);
+      : (this.#pendingChanges?.findMark(this.key, "checked") ?? checked);
   }
 
   /** The first-level line above this one, or this line itself. */
-  get top(): GridLine {
-    return this.parent?.top ?? this;
+  get root(): GridLine {
+    return this.parent?.root ?? this;
   }
 
   /** The members from the first level down to this row. */
@@ -126,16 +126,19 @@ export class GridLine {
    * Creates the lines below this one. Members that stay in their places keep their lines, because the user
    * may have selected one, or may be about to click it.
    */
-  #makeLines(rows: readonly GridRecord[], before: readonly GridLine[] = []): readonly GridLine[] {
+  #makeChildren(
+    rows: readonly GridRecord[],
+    before: readonly GridLine[] = [],
+  ): readonly GridLine[] {
     const known = new Map(before.map((line) => [line.key, line]));
     return rows.map((row, index) => {
-      const old = known.get(keyOf(row));
+      const old = known.get(rowKeyOf(row));
       if (old?.parent === this && old.index === index) {
         old.row = row;
         return old;
       }
-      const line = new GridLine(index, row, this, this.#wishes);
-      if (old) line.keepBelow(old);
+      const line = new GridLine(index, row, this, this.#pendingChanges);
+      if (old) line.keepChildrenOf(old);
       return line;
     });
   }

@@ -9,15 +9,15 @@ test("rows come in blocks as they are looked at, each once", async () => {
   expect(rows.lines).toHaveLength(5000);
   expect(rows.lines.filter(({ row }) => row)).toHaveLength(50);
   // Rows that the user only scrolls past are not loaded.
-  rows.see(2000, 2020);
-  rows.see(100, 120);
+  rows.setVisible(2000, 2020);
+  rows.setVisible(100, 120);
   await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
   expect(sent).toMatchObject([{ action: "updateWidgetContext", newGridPage: 3 }]);
   const figures = [49, 100, 149].map((at) =>
     Number(String(rows.lines[at]?.row?.this_1).replaceAll(",", "")),
   );
   expect(figures).toEqual(figures.toSorted((one, other) => other - one));
-  rows.see(110, 130);
+  rows.setVisible(110, 130);
   await new Promise((resolve) => setTimeout(resolve, 150));
   await isDone();
   expect(sent).toHaveLength(1);
@@ -25,8 +25,8 @@ test("rows come in blocks as they are looked at, each once", async () => {
 
 test("who goes on down by keys finds the next rows there, before old ones come anew", async () => {
   const { grid, sent } = await startEndless();
-  grid.rows.outdate();
-  grid.rows.see(25, 45);
+  grid.rows.markOutdated();
+  grid.rows.setVisible(25, 45);
   await vi.waitFor(() => expect(grid.rows.lines[0]?.isOld).toBe(false));
   expect(grid.rows.lines[50]?.row).toBeDefined();
   expect(sent).toMatchObject([{ newGridPage: 2 }, { newGridPage: 1 }]);
@@ -37,7 +37,7 @@ test("a line stays that of its member, though another one comes into its place",
   const [first] = rows.lines;
   const member = first?.row?.member;
   const others = rows.lines.slice(0, 50).map(({ row = {} }) => row);
-  rows.take(0, { first: 0, rows: others.toReversed(), count: 5000 });
+  rows.addBlock(0, { first: 0, rows: others.toReversed(), count: 5000 });
   expect(rows.lines[0]?.row?.member).not.toBe(member);
   expect(first?.row?.member).toBe(member);
 });
@@ -46,8 +46,8 @@ test("several rows of one member are known each by itself", async () => {
   const { rows } = (await startEndless()).grid;
   const [first = {}] = rows.lines.map(({ row }) => row);
   const records = ["sales", "units"].map((rowId) => ({ ...first, rowId }));
-  rows.start({ first: 0, rows: records, count: 2 });
-  rows.change(new Set([rows.lines[1]?.key ?? ""]), { this_1: "7" });
+  rows.reset({ first: 0, rows: records, count: 2 });
+  rows.updateRows(new Set([rows.lines[1]?.key ?? ""]), { this_1: "7" });
   expect(rows.lines.map(({ row }) => row?.this_1)).toEqual([first.this_1, "7"]);
 });
 
@@ -55,7 +55,7 @@ test("a block that fails is told, comes when asked for again, and holds up no ot
   const { grid, sent, server } = await startEndless();
   const { rows } = grid;
   server.fail("viewer/DataHandler.ashx", { status: 500 });
-  rows.see(95, 120);
+  rows.setVisible(95, 120);
   await vi.waitFor(() => expect(rows.lines[100]?.row).toBeDefined());
   // The first of the two blocks has failed, and is not requested again and again.
   expect(rows.lines[95]?.row).toBeUndefined();
@@ -70,13 +70,13 @@ test("what an answer leaves out below an open row stays, as old, until it comes 
   const { grid, record, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const [first] = grid.rows.lines;
   if (!first) throw new Error("The grid has no rows.");
-  await grid.openRows.open(first);
+  await grid.rowExpansion.open(first);
   const keys = () => grid.rows.lines.map(({ key }) => key);
   const below = () => grid.rows.lines[1];
   const before = keys();
   expect(before.length).toBeGreaterThan(100);
   const leaveOut = () => {
-    const records = grid.state.heldRows.map((row) => ({ ...row, children: null }));
+    const records = grid.state.storedRows.map((row) => ({ ...row, children: null }));
     record.apply({ swapGrid: { records } });
   };
   leaveOut();

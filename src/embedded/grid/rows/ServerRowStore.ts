@@ -1,9 +1,9 @@
-import { dayOfFigures } from "../../../shared/core/days.ts";
+import { getFiguresVersion } from "../../../shared/core/days.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
+import type { PendingChanges } from "../state/PendingChanges.ts";
 import type { GridRecord } from "../state/swapGrid.ts";
-import type { Wishes } from "../state/Wishes.ts";
-import { changeRows, keyOf } from "./changeRows.ts";
+import { changeRows, rowKeyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
 
 /**
@@ -24,18 +24,18 @@ const LOAD_DELAY_MS = 100;
  * load the rows of the first level in blocks when they become visible.
  */
 export class ServerRowStore {
-  readonly #wishes: Wishes;
+  readonly #pendingChanges: PendingChanges;
   readonly #onLoaded: (lines: readonly GridLine[]) => void;
-  #top: readonly GridLine[] = [];
+  #topLevel: readonly GridLine[] = [];
   #blockSize = Number.POSITIVE_INFINITY;
-  /** The day on which the rows were last replaced or marked as outdated, from `dayOfFigures`. */
-  #day = dayOfFigures();
+  /** The day on which the rows were last replaced or marked as outdated, from `getFiguresVersion`. */
+  #day = getFiguresVersion();
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
    * Whether the rows keep their places while the user enters figures, although the server may have moved or
    * removed some.
    */
-  isHolding = false;
+  keepsPlaces = false;
   /**
    * Whether the server has put new members between the known ones while `isHolding` is set. It is then
    * unknown which rows follow the known ones.
@@ -49,11 +49,11 @@ export class ServerRowStore {
   /** Each change assigns a new list. */
   lines: readonly GridLine[] = [];
   /** The visible lines. `end` is the index after the last one. */
-  seen = { first: 0, end: 0 };
+  visible = { first: 0, end: 0 };
 
   /** `onLoaded` is called with the lines of new rows. */
-  constructor(wishes: Wishes, onLoaded: (lines: readonly GridLine[]) => void) {
-    this.#wishes = wishes;
+  constructor(pendingChanges: PendingChanges, onLoaded: (lines: readonly GridLine[]) => void) {
+    this.#pendingChanges = pendingChanges;
     this.#onLoaded = onLoaded;
     observeFields(this);
   }
@@ -62,19 +62,19 @@ export class ServerRowStore {
    * Replaces the rows. Those that are not in the block are loaded when they become visible. With `isInOrder`,
    * the old ones are shown until then.
    */
-  start(
+  reset(
     { first, rows, count }: RowBlock,
     { blockSize = Number.POSITIVE_INFINITY, isInOrder = false } = {},
   ): void {
-    this.#day = dayOfFigures();
-    this.isHolding = false;
+    this.#day = getFiguresVersion();
+    this.keepsPlaces = false;
     this.#isReordered = false;
-    const before = this.#top;
+    const before = this.#topLevel;
     const isSame = isInOrder && count === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
     this.#blockSize = blockSize;
     this.failed = new Set();
-    this.#top = Array.from({ length: count }, (_, index) => {
+    this.#topLevel = Array.from({ length: count }, (_, index) => {
       const row = rows[index - first];
       const old = row ? undefined : before[index];
       if (old && isSame) {
@@ -83,61 +83,61 @@ export class ServerRowStore {
       }
       const line = this.#makeLine(index, row);
       const known = open.get(line.key);
-      if (known) line.keepBelow(known);
+      if (known) line.keepChildrenOf(known);
       return line;
     });
-    this.update();
-    this.#onLoaded(this.#top.slice(first, first + rows.length));
+    this.rebuildLines();
+    this.#onLoaded(this.#topLevel.slice(first, first + rows.length));
   }
 
   /** Updates the rows without moving them. New members are not shown until the next `start`. */
-  hold({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
-    this.isHolding = true;
-    const told = new Map(rows.map((row) => [keyOf(row), row]));
-    const known = new Set(this.#top.map(({ key }) => key));
+  updateInPlace({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
+    this.keepsPlaces = true;
+    const told = new Map(rows.map((row) => [rowKeyOf(row), row]));
+    const known = new Set(this.#topLevel.map(({ key }) => key));
     this.#isReordered ||= rows.some(
-      (row, index) => this.#top[first + index]?.row && !known.has(keyOf(row)),
+      (row, index) => this.#topLevel[first + index]?.row && !known.has(rowKeyOf(row)),
     );
-    for (const line of this.#top) line.hold(told.get(line.key));
-    for (const line of this.#top.slice(first, first + rows.length)) line.isOutdated = false;
-    this.update();
-    this.#onLoaded(this.#top.filter(({ key }) => told.has(key)));
+    for (const line of this.#topLevel) line.updateInPlace(told.get(line.key));
+    for (const line of this.#topLevel.slice(first, first + rows.length)) line.isOutdated = false;
+    this.rebuildLines();
+    this.#onLoaded(this.#topLevel.filter(({ key }) => told.has(key)));
   }
 
   /** Whether some of the visible rows could not be loaded, and wait until the user retries. */
   get hasFailed(): boolean {
-    const { failed, lines, seen } = this;
-    const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#startOf(index));
-    return failed.size > 0 && lines.slice(seen.first, seen.end).some(isFailed);
+    const { failed, lines, visible } = this;
+    const isFailed = ({ row, index }: GridLine) => !row && failed.has(this.#blockStartOf(index));
+    return failed.size > 0 && lines.slice(visible.first, visible.end).some(isFailed);
   }
 
   /** Whether the rows are from an earlier day, so that newly loaded ones don't match them. */
   get isOfAnotherDay(): boolean {
-    return this.#day !== dayOfFigures();
+    return this.#day !== getFiguresVersion();
   }
 
   /** Call when other lines have become visible. Loads those that are missing after a short delay. */
-  see(first: number, end: number): void {
-    this.seen = { first, end };
+  setVisible(first: number, end: number): void {
+    this.visible = { first, end };
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(this.#wishes.ask, LOAD_DELAY_MS);
+    this.#timer = setTimeout(this.#pendingChanges.sendAll, LOAD_DELAY_MS);
   }
 
   retry(): void {
     this.failed = new Set();
-    void this.#wishes.ask();
+    void this.#pendingChanges.sendAll();
   }
 
   /**
    * Marks the rows of an endless grid as outdated, so that they are loaded again when they become visible.
    * Other grids always get all their rows at once.
    */
-  outdate(): void {
-    this.#day = dayOfFigures();
+  markOutdated(): void {
+    this.#day = getFiguresVersion();
     if (this.#blockSize === Number.POSITIVE_INFINITY) return;
-    for (const line of this.#top) line.isOutdated = true;
-    this.update();
+    for (const line of this.#topLevel) line.isOutdated = true;
+    this.rebuildLines();
   }
 
   end(): void {
@@ -145,25 +145,25 @@ export class ServerRowStore {
   }
 
   /** Changes fields of the rows with these keys. */
-  change(keys: ReadonlySet<string>, fields: JsonObject): void {
-    for (const line of this.#top) {
+  updateRows(keys: ReadonlySet<string>, fields: JsonObject): void {
+    for (const line of this.#topLevel) {
       const { row, key, children } = line;
       if (!row || !(children || keys.has(key))) continue;
       const [changed] = changeRows([row], keys, fields);
-      if (this.isHolding) line.hold(changed);
+      if (this.keepsPlaces) line.updateInPlace(changed);
       else line.row = changed;
     }
-    this.update();
+    this.rebuildLines();
   }
 
   /** Call when single lines have changed. Creates the list of lines again. */
-  update(): void {
+  rebuildLines(): void {
     const lines: GridLine[] = [];
     const add = (line: GridLine) => {
       lines.push(line);
       if (line.isOpen) line.children?.forEach(add);
     };
-    this.#top.forEach(add);
+    this.#topLevel.forEach(add);
     this.lines = lines;
   }
 
@@ -172,24 +172,24 @@ export class ServerRowStore {
    * failed. With `holds`, known rows keep their places. If new members have appeared between them, it is
    * unknown which rows come next. The missing rows then stay empty, and the block counts as failed.
    */
-  take(asked: number, block: RowBlock | undefined, holds = false): void {
-    const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#top.length };
+  addBlock(asked: number, block: RowBlock | undefined, holds = false): void {
+    const { first, rows, count } = block ?? { first: 0, rows: [], count: this.#topLevel.length };
     const end = asked + this.#blockSize;
-    if (holds) this.hold({ first, rows });
-    const before = this.#top;
+    if (holds) this.updateInPlace({ first, rows });
+    const before = this.#topLevel;
     const length = holds ? before.length : count;
-    this.#top = Array.from({ length }, (_, index) => {
+    this.#topLevel = Array.from({ length }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
-      if (row && !(holds && (line.row || this.#isReordered))) return this.#renew(line, row);
+      if (row && !(holds && (line.row || this.#isReordered))) return this.#updateLine(line, row);
       return isMissing(line) && index >= asked && index < end ? this.#makeLine(index) : line;
     });
     // If the answer lacks some of the rows, the block counts as failed. Otherwise, it would be requested
     // again and again.
-    const isComplete = this.#top.slice(asked, end).every(({ row }) => row);
+    const isComplete = this.#topLevel.slice(asked, end).every(({ row }) => row);
     if (!isComplete) this.failed = new Set([...this.failed, asked]);
-    this.update();
-    this.#onLoaded(this.#top.slice(first, first + rows.length));
+    this.rebuildLines();
+    this.#onLoaded(this.#topLevel.slice(first, first + rows.length));
   }
 
   /**
@@ -197,32 +197,32 @@ export class ServerRowStore {
    * down, for users who move down with the keyboard. Missing rows come before outdated ones. With `isUrgent`,
    * outdated ones are ignored.
    */
-  findMissing(isUrgent = false): number | undefined {
-    const { first, end } = this.seen;
-    const near = this.lines.slice(first, end + end - first).map(({ top }) => top);
+  findMissingBlock(isUrgent = false): number | undefined {
+    const { first, end } = this.visible;
+    const near = this.lines.slice(first, end + end - first).map(({ root }) => root);
     const missing = near.filter(
-      (line) => isMissing(line) && !this.failed.has(this.#startOf(line.index)),
+      (line) => isMissing(line) && !this.failed.has(this.#blockStartOf(line.index)),
     );
     const next = missing.find(({ row }) => !row) ?? (isUrgent ? undefined : missing[0]);
-    return next && this.#startOf(next.index);
+    return next && this.#blockStartOf(next.index);
   }
 
   /**
    * Updates a line. If it now belongs to another member, creates a new one instead. Otherwise, an action that
    * the user has just begun could affect the wrong member.
    */
-  #renew(line: GridLine, row: GridRecord): GridLine {
-    if (line.row && line.key !== keyOf(row)) return this.#makeLine(line.index, row);
+  #updateLine(line: GridLine, row: GridRecord): GridLine {
+    if (line.row && line.key !== rowKeyOf(row)) return this.#makeLine(line.index, row);
     line.row = row;
     line.isOutdated = false;
     return line;
   }
 
   #makeLine(index: number, row?: GridRecord): GridLine {
-    return new GridLine(index, row, undefined, this.#wishes);
+    return new GridLine(index, row, undefined, this.#pendingChanges);
   }
 
-  #startOf(index: number): number {
+  #blockStartOf(index: number): number {
     return Math.floor(index / this.#blockSize) * this.#blockSize;
   }
 }

@@ -7,7 +7,7 @@ const madeKeys = new WeakMap<JsonObject, string>();
  * several rows can have the path of the same member. Of the path, it contains only the host codes, because
  * the next answer may write the rest differently.
  */
-export function keyOf(row: JsonObject): string {
+export function rowKeyOf(row: JsonObject): string {
   const { path, rowId = "" } = row;
   if (!path) return String(rowId);
   const known = madeKeys.get(row);
@@ -25,7 +25,7 @@ export function changeRows<Row extends JsonObject>(
   fields: JsonObject,
 ): readonly Row[] {
   const changed = rows.map((row) => {
-    const isMeant = keys.has(keyOf(row));
+    const isMeant = keys.has(rowKeyOf(row));
     const before = toList<JsonObject>(row.children);
     const children = changeRows(before, keys, fields);
     if (!isMeant && children === before) return row;

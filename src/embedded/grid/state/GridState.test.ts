@@ -67,7 +67,7 @@ test("rows stay after an answer about other things, also where the page tells no
 test("what the grid has asked for itself stands in the page's record, and columns stay", () => {
   const { state, record } = start();
   const { gridRecord, gridData } = state.value;
-  state.take({ records: [], paging: { ...GRID.paging, currentPage: 4 }, sortInfo: null });
+  state.updateRecord({ records: [], paging: { ...GRID.paging, currentPage: 4 }, sortInfo: null });
   expect(state.gridData).toMatchObject({ records: [], pageData: { currentPage: 4 } });
   expect(record.getPath("swapGrid.paging.currentPage")).toBe(4);
   expect(state.gridData.sortInfo).toEqual(GRID.sortInfo);

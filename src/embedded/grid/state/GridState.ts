@@ -2,13 +2,13 @@ import { compareStructural } from "mobx";
 import { type JsonObject, toList, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
-import { hearApplied } from "../../host/widgets.ts";
-import type { Needed } from "../columns/addHeaders.ts";
-import { createInitialGridState } from "./createInitialGridState.ts";
+import { onAnswerApplied } from "../../host/widgets.ts";
+import type { NeededColumns } from "../columns/addHeaders.ts";
+import { createGridStateValue } from "./createGridStateValue.ts";
 import { compareDrillOrders } from "./drillOrder.ts";
 import { findHeader } from "./findHeader.ts";
-import { changesView, followRecord } from "./followRecord.ts";
 import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
+import { changesView, nextGridState } from "./nextGridState.ts";
 import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
 import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./swapGrid.ts";
@@ -17,30 +17,30 @@ import type { HeaderInfo } from "./swapGrid.ts";
 export class GridState {
   readonly #record: WidgetRecord;
   readonly #onApplied: (before: GridStateValue) => void;
-  #hasLeft = false;
+  #wasDetached = false;
   value: GridStateValue;
 
   /** `onApplied` is called with the previous state after each change that comes from the page. */
   constructor(record: WidgetRecord, onApplied: (before: GridStateValue) => void) {
     this.#record = record;
     this.#onApplied = onApplied;
-    this.value = createInitialGridState(record);
+    this.value = createGridStateValue(record);
     observeFields(this);
   }
 
   /** Updates the state when the record changes, until the returned function is called. */
   attach(): () => void {
     // The record may have changed while the grid was not on the page.
-    if (this.#hasLeft || readGridRecord(this.#record) !== this.value.gridRecord) {
-      this.#change(createInitialGridState(this.#record, this.value.needed));
+    if (this.#wasDetached || readGridRecord(this.#record) !== this.value.gridRecord) {
+      this.#setValue(createGridStateValue(this.#record, this.value.needed));
     }
-    const end = hearApplied(this.#record, ({ answer, changed }) => {
-      this.#follow(changed);
+    const end = onAnswerApplied(this.#record, ({ answer, changed }) => {
+      this.#onRecordChange(changed);
       this.#dropOldMessage(toObject(answer));
     });
     return () => {
       end();
-      this.#hasLeft = true;
+      this.#wasDetached = true;
     };
   }
 
@@ -60,20 +60,20 @@ export class GridState {
    * Writes fields into the page's record. Missing ones stay as they are. Unlike a change by the page, this
    * doesn't call `onApplied`.
    */
-  take(swapGrid: JsonObject): void {
+  updateRecord(swapGrid: JsonObject): void {
     const given = Object.entries(swapGrid).filter(([, value]) => value !== undefined);
     const fields = withoutNulls(Object.fromEntries(given));
     const changed: ChangedFields = {
       swapGrid: readGridRecord(this.#record)?.apply(fields) ?? true,
     };
-    this.value = followRecord(this.value, this.#record, changed);
+    this.value = nextGridState(this.value, this.#record, changed);
   }
 
   /**
    * Adds the columns that expanded rows need. Known columns stay the same objects, because otherwise all
    * cells would be redrawn.
    */
-  addColumns({ headers, widths }: Needed): void {
+  addColumns({ headers, widths }: NeededColumns): void {
     const before = this.value.needed;
     const needed = {
       headers: { ...before.headers, ...headers },
@@ -81,16 +81,16 @@ export class GridState {
     };
     if (compareStructural(needed, before)) return;
     const changed: ChangedFields = { swapGrid: { columns: true } };
-    this.value = followRecord({ ...this.value, needed }, this.#record, changed);
+    this.value = nextGridState({ ...this.value, needed }, this.#record, changed);
   }
 
   /** The rows as they are stored in the page's record. */
-  get heldRows(): readonly JsonObject[] {
+  get storedRows(): readonly JsonObject[] {
     return toList(readGridRecord(this.#record)?.get("records"));
   }
 
   /** Changes some fields of the header with this id, which may belong to a column or a row. */
-  takeHeader(id: string, fields: HeaderInfo): void {
+  updateHeader(id: string, fields: HeaderInfo): void {
     for (const side of ["columns", "rows"] as const) {
       const structure = readHeaders(readGridRecord(this.#record)?.get(side));
       const header = findHeader(id, structure);
@@ -98,29 +98,30 @@ export class GridState {
       const headers = Object.entries(structure?.headerMap ?? {}).map(([key, each]) => {
         return [key, each === header ? { ...header, ...fields } : each];
       });
-      this.take({ [side]: { ...structure, headerMap: Object.fromEntries(headers) } });
+      this.updateRecord({ [side]: { ...structure, headerMap: Object.fromEntries(headers) } });
     }
   }
 
   /** The grid shows either a message or rows. Servers that send rows need not clear an old message. */
   #dropOldMessage({ swapGrid }: JsonObject): void {
     const { message, records } = toObject(swapGrid);
-    if (this.gridData.message && !message && toList(records).length > 0) this.take({ message: "" });
+    if (this.gridData.message && !message && toList(records).length > 0)
+      this.updateRecord({ message: "" });
   }
 
-  #follow(updatedProps: ChangedFields): void {
+  #onRecordChange(updatedProps: ChangedFields): void {
     const before = this.value.widgetData.selectedBys;
     const selectedBysData = compareDrillOrders(before, readSelectedBys(this.#record));
     const { drillOrderChanged } = selectedBysData;
     if (updatedProps.swapGrid || changesView(updatedProps) || drillOrderChanged) {
-      this.#change(followRecord(this.value, this.#record, updatedProps, selectedBysData));
+      this.#setValue(nextGridState(this.value, this.#record, updatedProps, selectedBysData));
     } else if (updatedProps.context) {
       const gridData = { ...this.gridData, numCheckedMembers: readCheckedCount(this.#record) };
       this.value = { ...this.value, gridData };
     }
   }
 
-  #change(value: GridStateValue): void {
+  #setValue(value: GridStateValue): void {
     const before = this.value;
     this.value = value;
     this.#onApplied(before);

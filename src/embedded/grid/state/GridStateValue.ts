@@ -1,5 +1,5 @@
 import type { WidgetRecord } from "../../host/hostPage.ts";
-import type { Needed } from "../columns/addHeaders.ts";
+import type { NeededColumns } from "../columns/addHeaders.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
@@ -65,7 +65,7 @@ export interface GridStateValue {
   readonly gridView: GridViewFlags;
   readonly widgetData: WidgetData;
   /** The columns and widths that expanded rows need, in addition to those of the grid. */
-  readonly needed: Needed;
+  readonly needed: NeededColumns;
   /** `gridData.columnDefs` consists of these two lists. */
   readonly rowColumnDefs: readonly ColumnDef[];
   readonly dataColumnDefs: readonly ColumnDef[];

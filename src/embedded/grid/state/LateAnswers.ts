@@ -1,7 +1,7 @@
 import { type JsonObject, toList, toObject, withoutNulls } from "../../../shared/core/json.ts";
-import type { Applied } from "../../host/widgets.ts";
+import type { AppliedAnswer } from "../../host/widgets.ts";
 import type { GridHost } from "../GridHost.ts";
-import { keyOf } from "../rows/changeRows.ts";
+import { rowKeyOf } from "../rows/changeRows.ts";
 import { readGridRecord } from "./readGridState.ts";
 
 /** Servers may send these fields only once, when they change. Rows are sent whenever they are requested. */
@@ -29,13 +29,13 @@ export class LateAnswers {
    * `answer` is undefined if the request failed. `since` contains what the page has shown since the request
    * was sent.
    */
-  add(answer: JsonObject | undefined, since: readonly Applied[]): void {
+  add(answer: JsonObject | undefined, since: readonly AppliedAnswer[]): void {
     this.isDone ||= answer !== undefined;
-    const told = readGrid(answer);
+    const told = readSwapGrid(answer);
     const lasting = LASTING.flatMap((name) => (told[name] ? [[name, told[name]]] : []));
     const known: JsonObject = { ...this.#grid, ...Object.fromEntries(lasting) };
-    const isTakenBack = (name: string) => since.some((each) => takesBack(each, name));
-    const shown = Object.assign({}, ...since.map((each) => readGrid(each.answer)));
+    const isTakenBack = (name: string) => since.some((each) => isReverted(each, name));
+    const shown = Object.assign({}, ...since.map((each) => readSwapGrid(each.answer)));
     const isNewer = this.#isNewer(shown, known);
     const isLeft = ([name]: [string, unknown]) => !isTakenBack(name) && !(isNewer && name in shown);
     this.#grid = Object.fromEntries(Object.entries(known).filter(isLeft));
@@ -72,12 +72,12 @@ export class LateAnswers {
  * Whether a field was changed and changed back. Servers that send only changes have no other reason to repeat
  * a value that the page already has.
  */
-function takesBack({ answer, changed: { swapGrid } }: Applied, name: string): boolean {
-  const isTold = readGrid(answer)[name] !== undefined;
+function isReverted({ answer, changed: { swapGrid } }: AppliedAnswer, name: string): boolean {
+  const isTold = readSwapGrid(answer)[name] !== undefined;
   return isTold && !("type" in answer) && swapGrid !== true && !swapGrid?.[name];
 }
 
-function readGrid(answer: object | undefined): JsonObject {
+function readSwapGrid(answer: object | undefined): JsonObject {
   return withoutNulls(toObject(toObject(answer).swapGrid));
 }
 
@@ -97,7 +97,7 @@ function listParts(value: unknown): JsonObject {
     return { ...toObject(headerMap), ...others };
   }
   const parts = toList<JsonObject>(value).flatMap((row) =>
-    Object.entries(row).map(([name, figure]) => [`${keyOf(row)} ${name}`, figure]),
+    Object.entries(row).map(([name, figure]) => [`${rowKeyOf(row)} ${name}`, figure]),
   );
   return Object.fromEntries(parts);
 }

@@ -1,4 +1,4 @@
-import { readAmount } from "../../../shared/core/readers.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import type { SelectedBy } from "./swapGrid.ts";
 
@@ -34,7 +34,7 @@ export function compareDrillOrders(
 /**
  * Whether all rows must be collapsed, because the changed level can no longer be reached by expanding them.
  */
-export function isRegrouped(change: DrillOrderChange): boolean {
+export function mustCollapseRows(change: DrillOrderChange): boolean {
   const { drillOrderChanged, drillOrderChangeStart = 0, lastExpandableDrillOrder = 0 } = change;
   return drillOrderChanged && drillOrderChangeStart - 1 > lastExpandableDrillOrder;
 }
@@ -70,6 +70,6 @@ function findChangeStart(
 
 /** Returns the last level whose rows can be expanded: the one above the last level that has a dimension. */
 function findLastExpandable(entries: readonly SelectedBy[]): number {
-  const found = entries.findLastIndex(({ dimId }) => readAmount(dimId) !== undefined);
+  const found = entries.findLastIndex(({ dimId }) => readNumber(dimId) !== undefined);
   return entries[(found < 0 ? 1 : found) - 1]?.drillOrder ?? 0;
 }

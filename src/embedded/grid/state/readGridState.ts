@@ -1,8 +1,13 @@
 import { type JsonObject, toObject } from "../../../shared/core/json.ts";
-import { readAmount, readList, readWithin, readWord } from "../../../shared/core/readers.ts";
+import {
+  readList,
+  readLooseObject,
+  readNumber,
+  readTextOrNumber,
+} from "../../../shared/core/readers.ts";
 import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
-import { addHeaders, type Needed } from "../columns/addHeaders.ts";
+import { addHeaders, type NeededColumns } from "../columns/addHeaders.ts";
 import { buildColumnGroupOrder, type ColumnGroupOrder } from "./columnGroupOrder.ts";
 import type { DrillOrderChange } from "./drillOrder.ts";
 import type {
@@ -31,13 +36,13 @@ function usesInfiniteScrolling(record: HostRecord): boolean {
   return (
     Boolean(record.getPath("properties.infiniteGridScrolling")) &&
     !record.getPath("context.selectedFirstBy.isExpanded") &&
-    !isListOfRows(record) &&
-    typeOf(record) !== "trend"
+    !hasNonMemberRows(record) &&
+    widgetTypeOf(record) !== "trend"
   );
 }
 
 /** Whether the rows are something other than members. Such grids receive all rows at once. */
-export function isListOfRows(record: HostRecord): boolean {
+export function hasNonMemberRows(record: HostRecord): boolean {
   return isSwapped(record) || Boolean(record.getPath("gridProperties.isScorecardGrid"));
 }
 
@@ -45,7 +50,7 @@ export function isSwapped(record: HostRecord): boolean {
   return Boolean(record.getPath("gridProperties.isSwappedGrid"));
 }
 
-export function typeOf(record: HostRecord): string {
+export function widgetTypeOf(record: HostRecord): string {
   return String(record.get("type") ?? "").toLowerCase();
 }
 
@@ -54,11 +59,11 @@ export function readGridRecord(record: WidgetRecord): SwapGridRecord | undefined
 }
 
 /** Includes the columns that expanded rows need. */
-export function readGridData(record: WidgetRecord, needed: Needed): GridData {
+export function readGridData(record: WidgetRecord, needed: NeededColumns): GridData {
   const read = (field: string) => record.getPath(`swapGrid.${field}`);
   const graphIndicators = read("graphIndicators");
   const readSide = (side: "columns" | "rows") =>
-    tickOnGraph(readHeaders(read(side)), toObject(graphIndicators));
+    updateGraphTicks(readHeaders(read(side)), toObject(graphIndicators));
   const columns = readSide("columns");
   const message = read("message");
   return {
@@ -69,7 +74,7 @@ export function readGridData(record: WidgetRecord, needed: Needed): GridData {
     rowTotals: read("rowTotals") ? readRecords(read("rowTotals")) : undefined,
     sortInfo: readSortInfo(read("sortInfo")),
     graphIndicators,
-    byName: readWord(read("byName")),
+    byName: readTextOrNumber(read("byName")),
     message: typeof message === "string" ? message : undefined,
     numCheckedMembers: readCheckedCount(record),
     columnDefs: [],
@@ -80,7 +85,7 @@ export function readGridData(record: WidgetRecord, needed: Needed): GridData {
  * Updates the ticks of "Show on Graph" in the menus. When these change, servers send only the indicators, so
  * the headers in the page's record still have the old ticks.
  */
-function tickOnGraph(
+function updateGraphTicks(
   structure: HeaderStructure | undefined,
   indicators: JsonObject,
 ): HeaderStructure | undefined {
@@ -126,7 +131,9 @@ function readColumnOrder(record: HostRecord): ColumnGroupOrder {
   return buildColumnGroupOrder(record.getPath("context.columnGroupOrder"));
 }
 
-const readBys = readList(readWithin<Pick<SelectedBy, "drillOrder">>({ drillOrder: readAmount }));
+const readBys = readList(
+  readLooseObject<Pick<SelectedBy, "drillOrder">>({ drillOrder: readNumber }),
+);
 
 export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
   return readBys(record.get("selectedBys"));

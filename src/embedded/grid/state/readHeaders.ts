@@ -1,11 +1,11 @@
-import { isObject, toList, withoutNullsWithin } from "../../../shared/core/json.ts";
+import { isObject, toList, withoutNestedNulls } from "../../../shared/core/json.ts";
 import {
   type Reader,
-  readAmount,
   readList,
+  readLooseObject,
+  readNumber,
   readObject,
   readText,
-  readWithin,
 } from "../../../shared/core/readers.ts";
 import { readDates } from "./readRecords.ts";
 import type {
@@ -21,15 +21,17 @@ type DeltaId = NonNullable<HeaderInfo["deltaIds"]>[number];
 type CheckedField =
   "dataIndex" | "width" | "userWidth" | "groupBy" | "rowIndex" | "dates" | "menuItems" | "deltaIds";
 
-const readHeader = readWithin<Pick<HeaderInfo, CheckedField>>({
+const readHeader = readLooseObject<Pick<HeaderInfo, CheckedField>>({
   dataIndex: readText,
-  width: readAmount,
-  userWidth: readAmount,
-  groupBy: readAmount,
-  rowIndex: readAmount,
+  width: readNumber,
+  userWidth: readNumber,
+  groupBy: readNumber,
+  rowIndex: readNumber,
   dates: readDates,
-  menuItems: readList(readWithin<Pick<ServerMenuItem, "name">>({ name: readText }, "name")),
-  deltaIds: readList(readWithin<DeltaId>({ item1: readText, item2: readText }, "item1", "item2")),
+  menuItems: readList(readLooseObject<Pick<ServerMenuItem, "name">>({ name: readText }, "name")),
+  deltaIds: readList(
+    readLooseObject<DeltaId>({ item1: readText, item2: readText }, "item1", "item2"),
+  ),
 });
 
 /** Reads the headers of columns or rows. Leaves out headers without an id and menu items without a name. */
@@ -41,7 +43,7 @@ export function readHeaders(given: unknown): HeaderStructure | undefined {
     headerTrees: readTrees(given.headerTrees),
     headerMap: Object.fromEntries(
       headers.flatMap(([id, sent]) => {
-        const header = readHeader(withoutNullsWithin(sent));
+        const header = readHeader(withoutNestedNulls(sent));
         return header ? [[id, header]] : [];
       }),
     ),
@@ -64,10 +66,10 @@ export function readSortInfo(given: unknown): SortInfo | undefined {
 }
 
 const readPagingFields = readObject<Partial<PageData>>({
-  currentPage: readAmount,
-  totalPages: readAmount,
-  pageSize: readAmount,
-  totalRecords: readAmount,
+  currentPage: readNumber,
+  totalPages: readNumber,
+  pageSize: readNumber,
+  totalRecords: readNumber,
 });
 
 export const readPaging: Reader<PageData> = (given) => {

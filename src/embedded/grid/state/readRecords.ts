@@ -1,5 +1,5 @@
 import { type JsonObject, toObjects, withoutNulls } from "../../../shared/core/json.ts";
-import { readAmount, readList, readText } from "../../../shared/core/readers.ts";
+import { readList, readNumber, readText } from "../../../shared/core/readers.ts";
 import type { GridRecord } from "./swapGrid.ts";
 
 /**
@@ -21,7 +21,7 @@ export const readDates = readList(readText);
 function readRecord(given: JsonObject): GridRecord {
   const row: GridRecord = withoutNulls(given);
   const { children, dates, expanded } = row;
-  const groupBy = readAmount(row.groupBy);
+  const groupBy = readNumber(row.groupBy);
   // Without a level, it is unknown whether the rows below this one are still valid. So collapse it.
   const isClosed = expanded && !Number.isInteger(groupBy);
   if (!children && !dates && !isClosed && groupBy === row.groupBy) return row;

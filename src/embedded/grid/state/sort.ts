@@ -21,7 +21,7 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
 }
 
 /** Returns undefined if the rows are sorted by several columns. A `Sort` has only one. */
-export function readSoleSort(info: SortInfo | undefined): Sort | undefined {
+export function readSingleSort(info: SortInfo | undefined): Sort | undefined {
   return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
 }
 
@@ -38,7 +38,7 @@ function listOrder(info: SortInfo | undefined): readonly unknown[] {
 }
 
 /** Describes an order in the way of a server that sorts the rows by this column only. */
-export function writeSort(
+export function toSortInfo(
   { colId, direction, isHostCode, isUserSet }: Sort,
   before: SortInfo | undefined,
 ): SortInfo {

@@ -4,7 +4,7 @@ import { TextBox } from "../../controls/fields/TextBox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../../window/EditDialog.tsx";
-import { useLeaving } from "../../window/useLeaving.ts";
+import { useUnmount } from "../../window/useUnmount.ts";
 import type { WaitingUpload } from "../ImageManagerState.ts";
 import { ImageRename, type OnRenamed } from "./ImageRename.ts";
 import "./image-rename.css";
@@ -26,7 +26,7 @@ export const ImageManagerRenameView = observer(function ImageManagerRenameView(p
   // Select only the name without the file extension, so that typing doesn't replace the extension.
   useEffect(() => field.current?.setSelectionRange(0, name.lastIndexOf(".")), [name]);
   // The page may close the window in any way. The server must not keep the upload forever.
-  useLeaving(state.leave);
+  useUnmount(state.leave);
   return (
     <EditDialog
       exchange={state.exchange}

@@ -1,8 +1,8 @@
-import { withoutUnseen } from "../../../shared/core/fold.ts";
 import { toObject } from "../../../shared/core/json.ts";
+import { removeInvisibleCharacters } from "../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
-import { refuse } from "../../host/request.ts";
+import { throwRefusal } from "../../host/request.ts";
 import { Exchange } from "../../window/Exchange.ts";
 import { ImageManagerState, type WaitingUpload } from "../ImageManagerState.ts";
 
@@ -33,11 +33,11 @@ export class ImageRename {
   }
 
   get canSave(): boolean {
-    return this.#typed !== "" && this.#typed !== this.#upload.name;
+    return this.#typedName !== "" && this.#typedName !== this.#upload.name;
   }
 
-  get #typed(): string {
-    return withoutUnseen(this.name).trim();
+  get #typedName(): string {
+    return removeInvisibleCharacters(this.name).trim();
   }
 
   setName(name: string): void {
@@ -47,11 +47,11 @@ export class ImageRename {
   async rename(): Promise<boolean> {
     const { id: uploadId, path } = this.#upload;
     const isDone = await this.exchange.save(async () => {
-      const move = { uploadId, to: { path, name: this.#typed } };
+      const move = { uploadId, to: { path, name: this.#typedName } };
       const [answer = {}] = await new ImageManagerState().moveImages([move]);
       const { success, message } = toObject(answer);
-      if (success !== true) refuse(readText(message));
-      this.#answer(answer);
+      if (success !== true) throwRefusal(readText(message));
+      this.#reportResult(answer);
     });
     if (!isDone && this.#hasLeft) this.leave();
     return isDone;
@@ -60,10 +60,10 @@ export class ImageRename {
   /** Cancels the upload. If the server is already renaming it, the server's answer decides. */
   leave(): void {
     this.#hasLeft = true;
-    if (!this.exchange.isLoading) this.#answer({ success: false, isCancelled: true });
+    if (!this.exchange.isLoading) this.#reportResult({ success: false, isCancelled: true });
   }
 
-  #answer(answer: RenameAnswer): void {
+  #reportResult(answer: RenameAnswer): void {
     if (this.#hasAnswered) return;
     this.#hasAnswered = true;
     this.#onRenamed([answer]);

@@ -1,20 +1,20 @@
-import { colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
+import { colorBarHeight, colorScaleOf, drawColorBar } from "../colorScale.ts";
 import type { Position } from "../gestures.ts";
-import { look } from "../look.ts";
-import type { ChartInput, Compose, Scene, SceneDrag, Target } from "../scene.ts";
-import { type Box, outlineOf, type Shape } from "../shapes.ts";
+import type { ChartInput, ComposeChart, Scene, SceneDrag, Target } from "../scene.ts";
+import { type Box, boxPath, type Shape } from "../shapes.ts";
+import { theme } from "../theme.ts";
 import type { MainAxis, MemberView } from "./axes/mainAxis.ts";
 import type { PlotInput } from "./draft.ts";
-import { startDrag, startRolling } from "./drags.ts";
-import { drawPlot, type Places, placePoints } from "./draw.ts";
+import { startDrag, startWheelDrag } from "./drags.ts";
+import { drawPlot, type PlotPositions, placePoints } from "./draw.ts";
 import { findTarget } from "./find.ts";
-import { type Layout, layOut } from "./layout.ts";
-import { placeGrip } from "./marks/scrollbar.ts";
+import { type Layout, layOutPlot } from "./layout.ts";
+import { findScrollbarArea } from "./marks/scrollbar.ts";
 
 /** Leaves room below the plot for the colour scale. */
 function plotInput(input: ChartInput, view: MemberView | undefined): PlotInput {
   const scale = colorScaleOf(input.options);
-  const height = input.height - scaleRoom(input, scale);
+  const height = input.height - colorBarHeight(input, scale);
   return { ...input, height, view, scale };
 }
 
@@ -23,22 +23,22 @@ export class PlotScene implements Scene {
   readonly input: ChartInput;
   readonly view: MemberView | undefined;
   readonly shapes: readonly Shape[];
-  readonly grip: Box | undefined;
+  readonly scrollbarArea: Box | undefined;
   /** The visible members. Undefined if all are visible. */
   readonly window: MainAxis["window"];
-  readonly startRolling: Scene["startRolling"];
+  readonly startWheelDrag: Scene["startWheelDrag"];
   #layout: Layout | undefined;
-  #places: Places | undefined;
+  #places: PlotPositions | undefined;
 
   constructor(input: ChartInput, view: MemberView | undefined) {
     const given = plotInput(input, view);
     const { layout, shapes } = drawPlot(given);
     this.input = input;
     this.view = view;
-    this.shapes = given.scale ? [...shapes, ...drawScale(input, given.scale)] : shapes;
-    this.grip = placeGrip(layout);
+    this.shapes = given.scale ? [...shapes, ...drawColorBar(input, given.scale)] : shapes;
+    this.scrollbarArea = findScrollbarArea(layout);
     this.window = layout.main.window;
-    this.startRolling = this.window && ((by) => startRolling(this, by));
+    this.startWheelDrag = this.window && ((by) => startWheelDrag(this, by));
   }
 
   /**
@@ -46,12 +46,12 @@ export class PlotScene implements Scene {
    * their layouts, these would take more memory than the drawings.
    */
   get layout(): Layout {
-    this.#layout ??= layOut(plotInput(this.input, this.view));
+    this.#layout ??= layOutPlot(plotInput(this.input, this.view));
     return this.#layout;
   }
 
   /** The positions of all points and labels. */
-  get places(): Places {
+  get places(): PlotPositions {
     this.#places ??= placePoints(this.layout);
     return this.#places;
   }
@@ -65,14 +65,18 @@ export class PlotScene implements Scene {
   }
 
   /** Returns the same chart with other visible members. */
-  show(view: MemberView): PlotScene {
+  withView(view: MemberView): PlotScene {
     return new PlotScene(this.input, view);
   }
 
   /** Returns the same chart with a selected area, for as long as the user drags. */
-  mark(box: Box): Scene {
-    const marked = { kind: "path", d: outlineOf(box), fill: look.selection } as const;
-    return { shapes: [...this.shapes, marked], grip: this.grip, find: (at) => this.find(at) };
+  withSelection(box: Box): Scene {
+    const marked = { kind: "path", d: boxPath(box), fill: theme.selection } as const;
+    return {
+      shapes: [...this.shapes, marked],
+      scrollbarArea: this.scrollbarArea,
+      find: (at) => this.find(at),
+    };
   }
 }
 
@@ -99,5 +103,5 @@ function viewFor(input: ChartInput, before: PlotScene | undefined): MemberView |
   return isResized && isScrolled ? { member: Math.round(view.min), from: view } : view;
 }
 
-export const composePlot: Compose = (input, before) =>
+export const composePlot: ComposeChart = (input, before) =>
   new PlotScene(input, viewFor(input, before instanceof PlotScene ? before : undefined));

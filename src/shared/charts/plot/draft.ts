@@ -1,10 +1,10 @@
 import type { ColorScale } from "../colorScale.ts";
-import { look } from "../look.ts";
 import type { AxisOptions, ChartOptions, MemberAxisOptions, ValueAxisOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
 import { type Font, fontFor, type MeasureText } from "../text.ts";
+import { theme } from "../theme.ts";
 import type { MemberView } from "./axes/mainAxis.ts";
-import { type PointLabel, readLabels } from "./labels.ts";
+import { makePointLabels, type PointLabel } from "./labels.ts";
 import {
   type FixedMargins,
   fixedMarginsOf,
@@ -52,12 +52,12 @@ function isShown({ visible }: AxisOptions): boolean {
 export function draftOf(input: PlotInput): Draft {
   const { options, width, height, measure, locale = "en", hidden, view, scale } = input;
   const isInverted = options.chart?.inverted === true;
-  const font = fontFor(input, look.textSize);
+  const font = fontFor(input, theme.textSize);
   const valueOptions = options.yAxis?.length ? options.yAxis : [{}];
   const mainOptions = options.xAxis?.[0] ?? {};
   const series = stackSeries(readSeries(options, hidden, scale), options);
-  const settings = { family: font.family, size: look.textSize, measure, locale };
-  const labels = series.flatMap((one) => readLabels(one, valueOptions[one.yAxis], settings));
+  const settings = { family: font.family, size: theme.textSize, measure, locale };
+  const labels = series.flatMap((one) => makePointLabels(one, valueOptions[one.yAxis], settings));
   const draft = {
     options,
     width,

@@ -1,4 +1,4 @@
-import { isUpright, type Position } from "../gestures.ts";
+import { isMostlyVertical, type Position } from "../gestures.ts";
 import type { Range } from "../range.ts";
 import type { SceneDrag } from "../scene.ts";
 import { type Box, bottom, right } from "../shapes.ts";
@@ -10,7 +10,7 @@ import { mainScaling, type Scaling, valueScaling } from "./place.ts";
  * Scrolls the members. If the drag started in the plot, they move with the finger. If it started on the
  * scrollbar, they move the other way.
  */
-function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
+function dragMembers(scene: PlotScene, from: Position, isPlot: boolean) {
   const { plot, isInverted, main, mainOptions } = scene.layout;
   const window = main.window ?? { min: 0, max: 0, count: 1 };
   const span = window.max - window.min;
@@ -23,7 +23,7 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
   };
   const show = (min: number, whileMoving?: typeof kept) => {
     const first = Math.min(Math.max(min, 0), window.count - 1 - span);
-    return scene.show({ min: first, max: first + span, ...whileMoving });
+    return scene.withView({ min: first, max: first + span, ...whileMoving });
   };
   const firstAt = (to: Position) =>
     window.min + (isInverted ? to.y - from.y : to.x - from.x) * perPixel;
@@ -35,7 +35,7 @@ function dragWindow(scene: PlotScene, from: Position, isPlot: boolean) {
 }
 
 /** Returns the range between the values at two positions. */
-function between({ valueAt }: Scaling, ...pixels: readonly [number, number]): Range {
+function rangeBetween({ valueAt }: Scaling, ...pixels: readonly [number, number]): Range {
   const values = pixels.map(valueAt);
   return { min: Math.min(...values), max: Math.max(...values) };
 }
@@ -52,7 +52,7 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
   };
   const mark = ({ min, max }: Range) => {
     const size = Math.max(max - min, 0);
-    return scene.mark(
+    return scene.withSelection(
       isInverted ? { ...plot, top: min, height: size } : { ...plot, left: min, width: size },
     );
   };
@@ -61,7 +61,7 @@ function dragSelection(scene: PlotScene, from: Position): SceneDrag {
     end: (at) => {
       const { min, max } = stretchTo(at);
       if (min >= max) return { scene };
-      return { scene, selected: between(mainScaling(layout), min, max) };
+      return { scene, selected: rangeBetween(mainScaling(layout), min, max) };
     },
     cancel: () => scene,
   };
@@ -85,14 +85,14 @@ function dragBox(scene: PlotScene, from: Position): SceneDrag {
     };
   };
   return {
-    move: (to) => scene.mark(boxTo(to)),
+    move: (to) => scene.withSelection(boxTo(to)),
     end: (at) => {
       const other = inside(at);
       const [axis] = values;
       if (!axis || one.x === other.x || one.y === other.y) return { scene };
       const [main, value] = [mainScaling(layout), valueScaling(layout, axis)];
-      const x = between(isInverted ? value : main, one.x, other.x);
-      const y = between(isInverted ? main : value, one.y, other.y);
+      const x = rangeBetween(isInverted ? value : main, one.x, other.x);
+      const y = rangeBetween(isInverted ? main : value, one.y, other.y);
       const [along, across] = isInverted ? [y, x] : [x, y];
       return { scene, selected: { ...along, across } };
     },
@@ -103,7 +103,7 @@ function dragBox(scene: PlotScene, from: Position): SceneDrag {
 export function startDrag(scene: PlotScene, from: Position, to: Position): SceneDrag | undefined {
   const { layout } = scene;
   const { main, options, isInverted } = layout;
-  if (isOnScrollbar(layout, from.x, from.y)) return dragWindow(scene, from, false);
+  if (isOnScrollbar(layout, from.x, from.y)) return dragMembers(scene, from, false);
   if (options.chart?.zoomType === "xy") return dragBox(scene, from);
   if (options.chart?.zoomType === "x") {
     const [across, down] = [Math.abs(to.x - from.x), Math.abs(to.y - from.y)];
@@ -111,13 +111,13 @@ export function startDrag(scene: PlotScene, from: Position, to: Position): Scene
     return isAlong ? dragSelection(scene, from) : undefined;
   }
   return main.window && options.chart?.panning !== false
-    ? dragWindow(scene, from, true)
+    ? dragMembers(scene, from, true)
     : undefined;
 }
 
 /** Scrolls the members. Returns undefined at the end of the list, so that the page scrolls instead. */
-export function startRolling(scene: PlotScene, by: Position): SceneDrag | undefined {
-  if (isUpright(by) !== scene.layout.isInverted) return undefined;
-  const drag = dragWindow(scene, { x: 0, y: 0 }, true);
+export function startWheelDrag(scene: PlotScene, by: Position): SceneDrag | undefined {
+  if (isMostlyVertical(by) !== scene.layout.isInverted) return undefined;
+  const drag = dragMembers(scene, { x: 0, y: 0 }, true);
   return drag.move(by).window?.min === scene.window?.min ? undefined : drag;
 }

@@ -224,7 +224,7 @@ describe("members", () => {
     const options = windowed(20);
     const drawIn = (width: number, before?: PlotScene) =>
       composePlot({ options, width, height: 300, measure }, before) as PlotScene;
-    const scrolled = drawIn(200).show({ min: 14, max: 19 });
+    const scrolled = drawIn(200).withView({ min: 14, max: 19 });
     const turned = drawIn(400, scrolled);
     expect(turned.window).toMatchObject({ min: 8, max: 19 });
     expect(drawIn(200, turned).window).toEqual(scrolled.window);

@@ -1,10 +1,10 @@
-import { look } from "../look.ts";
 import type { AxisOptions } from "../options.ts";
-import { type Box, outlineOf, type Shape } from "../shapes.ts";
+import { type Box, boxPath, type Shape } from "../shapes.ts";
 import { fontOf, shorten } from "../text.ts";
+import { theme } from "../theme.ts";
 import type { PlotInput } from "./draft.ts";
 import type { PointLabel } from "./labels.ts";
-import { type Layout, layOut } from "./layout.ts";
+import { type Layout, layOutPlot } from "./layout.ts";
 import { blockBoxes } from "./marks/blocks.ts";
 import { columnBoxes, columnSlots } from "./marks/column.ts";
 import { drawLabels } from "./marks/labels/drawLabels.ts";
@@ -14,7 +14,7 @@ import { drawMainAxis } from "./marks/mainAxis.ts";
 import { drawBands, drawMarkingLabels, drawPlotLines, markedAxes } from "./marks/plotMarkings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
 import { drawGrid, drawInnerValues, drawValueAxes } from "./marks/valueAxis.ts";
-import { isInSight, type PlacedSeries, placeSeries } from "./place.ts";
+import { isInPlot, type PlacedSeries, placeSeries } from "./place.ts";
 
 type Boxes = readonly (Box | undefined)[];
 
@@ -22,7 +22,7 @@ type Boxes = readonly (Box | undefined)[];
 const OVERHANG = 6;
 
 /** The positions of everything in a plot. */
-export interface Places {
+export interface PlotPositions {
   readonly layout: Layout;
   /** In drawing order. The last one is on top. */
   readonly series: readonly PlacedSeries[];
@@ -31,7 +31,7 @@ export interface Places {
   readonly labels: readonly PlacedLabel[];
 }
 
-export interface Plot extends Places {
+export interface Plot extends PlotPositions {
   readonly shapes: readonly Shape[];
 }
 
@@ -48,16 +48,16 @@ function anchorAt(
   index: number,
 ): Box | undefined {
   const { along, across, isInverted } = placed;
-  if (!isInSight(layout, along[index])) return undefined;
+  if (!isInPlot(layout, along[index])) return undefined;
   if (boxes) return boxes[index];
   const [one = 0, other = 0] = [along[index], across[index]];
   const [left, top] = isInverted ? [other, one] : [one, other];
-  const reach = placed.series.type.reach(placed.series);
+  const reach = placed.series.type.radiusOf(placed.series);
   return { left: left - reach, top: top - reach, width: reach * 2, height: reach * 2 };
 }
 
 /** Returns the part of a stacked area at this point. It is as wide as the label, which must fit into it. */
-function pieceAt(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
+function stackedPartAt(placed: PlacedSeries, { index, width, height }: PointLabel): Box {
   const { along, across, bases, isInverted } = placed;
   const [at = 0, start = 0, end = 0] = [along[index], bases?.[index], across[index]];
   const [first, length] = [Math.min(start, end), Math.abs(end - start)];
@@ -76,7 +76,7 @@ function isPartial({ main, mainOptions, values }: Layout): boolean {
 }
 
 /** Clips the series at the edges of the plot. */
-function framed(layout: Layout, shapes: Shape[]): Shape[] {
+function clipToPlot(layout: Layout, shapes: Shape[]): Shape[] {
   if (!isPartial(layout)) return shapes;
   const { plot, main, isInverted } = layout;
   const along = main.window ? 0 : OVERHANG;
@@ -93,10 +93,10 @@ function framed(layout: Layout, shapes: Shape[]): Shape[] {
 function drawTitle({ options, width, font, measure }: Layout): Shape[] {
   const { text, style } = options.title ?? {};
   if (!text) return [];
-  const titleFont = fontOf(font.family, look.titleSize, style);
+  const titleFont = fontOf(font.family, theme.titleSize, style);
   const shown = shorten(text, width, titleFont, measure);
-  const title = { text: shown, x: width / 2, y: look.titleSize * 1.5 } as const;
-  const color = style?.color ?? look.ink;
+  const title = { text: shown, x: width / 2, y: theme.titleSize * 1.5 } as const;
+  const color = style?.color ?? theme.ink;
   return [{ kind: "texts", font: titleFont, color, anchor: "middle", texts: [title] }];
 }
 
@@ -107,12 +107,12 @@ function drawBackground({ options, width, height, plot }: Layout): Shape[] {
     { box: plot, fill: plotBackgroundColor },
   ];
   return grounds.flatMap(({ box, fill }): Shape[] =>
-    fill && fill !== "transparent" ? [{ kind: "path", d: outlineOf(box), fill }] : [],
+    fill && fill !== "transparent" ? [{ kind: "path", d: boxPath(box), fill }] : [],
   );
 }
 
 /** Calculates the positions of all points and labels. */
-export function placePoints(layout: Layout): Places {
+export function placePoints(layout: Layout): PlotPositions {
   const series = inDrawingOrder(placeSeries(layout));
   const slots = columnSlots(series);
   const boxes = new Map(
@@ -126,7 +126,7 @@ export function placePoints(layout: Layout): Places {
   const anchorOf = (label: PointLabel) => {
     const placed = bySeries.get(label.series);
     const anchor = placed && anchorAt(layout, placed, boxes.get(placed), label.index);
-    return anchor && placed.bases && !boxes.has(placed) ? pieceAt(placed, label) : anchor;
+    return anchor && placed.bases && !boxes.has(placed) ? stackedPartAt(placed, label) : anchor;
   };
   // The labels of columns must not cover the markers.
   const markers = (slots.size > 0 ? series : [])
@@ -139,7 +139,7 @@ export function placePoints(layout: Layout): Places {
 }
 
 export function drawPlot(input: PlotInput): Plot {
-  const places = placePoints(layOut(input));
+  const places = placePoints(layOutPlot(input));
   const { layout, series, boxes, labels } = places;
   const marked = markedAxes(layout);
   const shapes = [
@@ -149,7 +149,7 @@ export function drawPlot(input: PlotInput): Plot {
     drawPlotLines(layout, marked, "below series"),
     drawMainAxis(layout),
     drawValueAxes(layout),
-    framed(
+    clipToPlot(
       layout,
       series.flatMap((placed) => placed.series.type.draw(placed, boxes.get(placed) ?? [])),
     ),

@@ -1,11 +1,11 @@
 import type { Target } from "../scene.ts";
-import { type Box, bottom, contains, onTurnedPlane } from "../shapes.ts";
+import { type Box, bottom, contains, rotatePosition } from "../shapes.ts";
 import { LABEL_DISTANCE } from "./axes/labelsBelow.ts";
-import type { Places } from "./draw.ts";
+import type { PlotPositions } from "./draw.ts";
 import { type PlacedName, placeNames } from "./marks/mainAxis.ts";
 import { placedBands } from "./marks/plotMarkings.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
-import { isInSight, type PlacedSeries } from "./place.ts";
+import { isInPlot, type PlacedSeries } from "./place.ts";
 import { standsOnZero } from "./series.ts";
 
 /** How far a tap can be from its target, in pixels. */
@@ -73,7 +73,7 @@ function distanceToLine(
 ): number {
   const [main, value] = [along[index] ?? Number.NaN, across[index] ?? Number.NaN];
   const [aside, off] = [onMain - main, onValue - value];
-  const toPoint = Math.hypot(aside, off) - series.type.reach(series);
+  const toPoint = Math.hypot(aside, off) - series.type.radiusOf(series);
   if (series.type.comparesMeasures || series.options.lineWidth === 0) return toPoint;
   const toHalves = [index - 1, index + 1].map((next) => {
     const [ahead, up] = [(along[next] ?? Number.NaN) - main, (across[next] ?? Number.NaN) - value];
@@ -88,14 +88,19 @@ function distanceToLine(
  * Returns the distance from a tap to a point. A tap inside an area always hits it, and selects its nearest
  * point.
  */
-function missOf(placed: PlacedSeries, index: number, onMain: number, onValue: number): number {
+function distanceToPoint(
+  placed: PlacedSeries,
+  index: number,
+  onMain: number,
+  onValue: number,
+): number {
   if (depthInArea(placed, index, onMain, onValue) === undefined)
     return distanceToLine(placed, index, onMain, onValue);
   return Math.abs((placed.along[index] ?? Number.NaN) - onMain) / 100;
 }
 
 function findInSeries(
-  { layout, boxes }: Places,
+  { layout, boxes }: PlotPositions,
   placed: PlacedSeries,
   x: number,
   y: number,
@@ -105,9 +110,9 @@ function findInSeries(
   let best: Found | undefined;
   for (let index = 0; index < placed.along.length; index++) {
     const box = ownBoxes?.[index];
-    const distance = box ? distanceTo(box, x, y) : missOf(placed, index, onMain, onValue);
+    const distance = box ? distanceTo(box, x, y) : distanceToPoint(placed, index, onMain, onValue);
     const isNearest = distance <= REACH && (!best || distance < best.distance);
-    if (isNearest && isInSight(layout, placed.along[index])) best = { placed, index, distance };
+    if (isNearest && isInPlot(layout, placed.along[index])) best = { placed, index, distance };
   }
   // The edge of a stacked area also belongs to the next one, so it doesn't count as a line.
   if (!best || ownBoxes || placed.bases) return best;
@@ -118,13 +123,13 @@ function findInSeries(
  * Returns how close to a line a tap must be to select the line instead of this point. Half of each column can
  * be tapped, even if it is low.
  */
-function reachOver({ boxes }: Places, { placed, index }: Found): number {
+function lineReachOver({ boxes }: PlotPositions, { placed, index }: Found): number {
   const box = boxes.get(placed)?.[index];
   if (!box) return THIN_REACH;
   return Math.min(THIN_REACH, (placed.isInverted ? box.width : box.height) / 4);
 }
 
-function findPoint(places: Places, x: number, y: number): Found | undefined {
+function findPoint(places: PlotPositions, x: number, y: number): Found | undefined {
   // If several series are equally close, the topmost one is selected.
   const found = places.series
     .toReversed()
@@ -132,7 +137,7 @@ function findPoint(places: Places, x: number, y: number): Found | undefined {
   const miss = ({ distance }: Found) => Math.max(distance, 0);
   const [nearest] = found.toSorted((one, other) => miss(one) - miss(other));
   if (!nearest) return undefined;
-  const reach = reachOver(places, nearest);
+  const reach = lineReachOver(places, nearest);
   // Lines behind a column are invisible, so a tap can't select them.
   const seen = places.boxes.has(nearest.placed) ? found.slice(0, found.indexOf(nearest)) : found;
   const [line = nearest] = seen
@@ -146,14 +151,14 @@ function pointTarget({ placed, index }: Pick<Found, "placed" | "index">): Target
   return { kind: "point", series: placed.series.index, index, x, y };
 }
 
-function findLabel(places: Places, x: number, y: number): Target | undefined {
+function findLabel(places: PlotPositions, x: number, y: number): Target | undefined {
   const hit = places.labels.find(({ box }) => contains(box, x, y));
   const placed = hit && places.series.find(({ series }) => series === hit.label.series);
   return placed && pointTarget({ placed, index: hit.label.index });
 }
 
 /** Returns the member whose name at the axis is close to this position. */
-function findMember({ layout }: Places, x: number, y: number): Target | undefined {
+function findMember({ layout }: PlotPositions, x: number, y: number): Target | undefined {
   const { plot, isInverted, main } = layout;
   const distance = isInverted ? plot.left - x : y - bottom(plot);
   // The names of groups are further outside, and don't select a member.
@@ -162,7 +167,7 @@ function findMember({ layout }: Places, x: number, y: number): Target | undefine
   let best: PlacedName | undefined;
   let least = REACH;
   for (const name of placeNames(layout)) {
-    const at = onTurnedPlane({ x, y }, name.rotation);
+    const at = rotatePosition({ x, y }, name.rotation);
     const miss = distanceTo(name.box, at.x, at.y);
     if (miss > least) continue;
     best = name;
@@ -171,11 +176,11 @@ function findMember({ layout }: Places, x: number, y: number): Target | undefine
   if (!best) return undefined;
   const { left, top, width, height } = best.box;
   const middle = { x: left + width / 2, y: top + height / 2 };
-  return { kind: "member", index: best.index, ...onTurnedPlane(middle, -best.rotation) };
+  return { kind: "member", index: best.index, ...rotatePosition(middle, -best.rotation) };
 }
 
 /** Returns what a tap at this position selects: the topmost thing that the user sees there. */
-export function findTarget(places: Places, x: number, y: number): Target | undefined {
+export function findTarget(places: PlotPositions, x: number, y: number): Target | undefined {
   const { layout } = places;
   if (isOnScrollbar(layout, x, y)) return undefined;
   const label = findLabel(places, x, y);

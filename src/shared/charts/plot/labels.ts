@@ -1,7 +1,7 @@
-import { deepMergeIf } from "../merge.ts";
+import { addDefaults } from "../merge.ts";
 import type { DataLabelFilter, DataLabelOptions, ValueAxisOptions } from "../options.ts";
 import { isPointRecord } from "../options.ts";
-import { fillTemplate, formatOfValues, formatValue } from "../template.ts";
+import { fillTemplate, formatValue, templateForValueLabels } from "../template.ts";
 import { type Font, fontOf, type MeasureText } from "../text.ts";
 import { type Series, standsOnZero } from "./series.ts";
 
@@ -54,7 +54,7 @@ const comparisons = new Map<string, (one: Comparable, other: Comparable) => bool
 ]);
 
 /** Whether the filter of a label accepts a point. With an unknown operator, it accepts none. */
-function passes(
+function passesFilter(
   filter: DataLabelFilter | undefined,
   point: { readonly [name: string]: unknown },
 ): boolean {
@@ -67,7 +67,7 @@ function passes(
  * Whether the label is below its point. This is so for negative values, unless the series is a line. Markers
  * without a line have their labels on the same side as the columns beside them.
  */
-export function standsBelow({ series, index, isOnFloor }: PointLabel): boolean {
+export function isLabelBelow({ series, index, isOnFloor }: PointLabel): boolean {
   const isFromZero = standsOnZero(series) || series.options.lineWidth === 0;
   return (series.ys[index] ?? 0) < 0 && !isOnFloor && isFromZero;
 }
@@ -82,22 +82,22 @@ function isList(given: Given): given is readonly DataLabelOptions[] {
  * Adds the label options of the series to those of the point. Both can be lists, because a point can have
  * several labels.
  */
-function recordsOf(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
+function mergeLabelOptions(own: Given, ofSeries: Given): readonly DataLabelOptions[] {
   if (isList(own))
     return own.map((one, index) =>
-      deepMergeIf(one, (isList(ofSeries) ? ofSeries[index] : ofSeries) ?? {}),
+      addDefaults(one, (isList(ofSeries) ? ofSeries[index] : ofSeries) ?? {}),
     );
   const list = isList(ofSeries) ? ofSeries : [ofSeries ?? {}];
-  return own ? list.map((one) => deepMergeIf(own, one)) : list;
+  return own ? list.map((one) => addDefaults(own, one)) : list;
 }
 
 /** Whether the point is at the fixed start of the axis. It then has a label even if its value is 0. */
-function liesOnFloor(axis: LabelledAxis | undefined, y: number): boolean {
+function isAtFixedStart(axis: LabelledAxis | undefined, y: number): boolean {
   return axis?.autoMin === false && typeof axis.min === "number" && y <= axis.min;
 }
 
 /** Returns the real value, even if the column was shortened to fit its axis. */
-function valueAt({ data, values, ys }: Series, index: number): number {
+function realValueAt({ data, values, ys }: Series, index: number): number {
   const point = data[index];
   const uncapped = isPointRecord(point) ? point.uncappedY : undefined;
   return uncapped ?? (values ?? ys)[index] ?? Number.NaN;
@@ -111,20 +111,23 @@ function textOf(
   locale: string,
 ): string {
   const point = series.data[index];
-  const y = valueAt(series, index);
+  const y = realValueAt(series, index);
   const fields = isPointRecord(point) ? point : {};
   if (typeof options.format === "string") {
     const context = { point: { ...fields, y }, series: { name: series.name } };
     return fillTemplate(options.format, context, { locale });
   }
-  if (y === 0 && !liesOnFloor(axis, y) && !fields.forceMinLabel) return "";
+  if (y === 0 && !isAtFixedStart(axis, y) && !fields.forceMinLabel) return "";
   if (fields.description !== undefined) return fields.description;
-  const format = formatOfValues(axis?.labels?.format, series.options.stacking === "percent");
+  const format = templateForValueLabels(
+    axis?.labels?.format,
+    series.options.stacking === "percent",
+  );
   return Number.isNaN(y) ? "" : formatValue(y, locale, format);
 }
 
 /** Returns the labels of a series that are enabled and not empty. */
-export function readLabels(
+export function makePointLabels(
   series: Series,
   axis: LabelledAxis | undefined,
   { family, size, measure, locale }: LabelSettings,
@@ -136,7 +139,7 @@ export function readLabels(
 
   const labelAt = (index: number, options: DataLabelOptions): PointLabel[] => {
     const y = series.ys[index] ?? Number.NaN;
-    const isOnFloor = liesOnFloor(axis, y);
+    const isOnFloor = isAtFixedStart(axis, y);
     const text = textOf(options, series, index, axis, locale);
     if (!text) return [];
     const font = fontOf(family, size, options.style);
@@ -148,10 +151,10 @@ export function readLabels(
   return series.data.flatMap((point, index) => {
     // A point without a position has no label. For example, it has no share in percent if all values are 0.
     if (Number.isNaN(series.ys[index]) && series.type.stacking !== "steps") return [];
-    const y = valueAt(series, index);
+    const y = realValueAt(series, index);
     const own = isPointRecord(point) ? point : undefined;
-    return recordsOf(own?.dataLabels, ofSeries)
-      .filter(({ enabled, filter }) => enabled && passes(filter, { ...own, y }))
+    return mergeLabelOptions(own?.dataLabels, ofSeries)
+      .filter(({ enabled, filter }) => enabled && passesFilter(filter, { ...own, y }))
       .flatMap((options) => labelAt(index, options));
   });
 }

@@ -3,25 +3,25 @@ import type { Range } from "../range.ts";
 import type { Box } from "../shapes.ts";
 import type { MainAxis } from "./axes/mainAxis.ts";
 import {
+  type AxisRoom,
   type PlacedValueAxis,
   placeMainAxis,
   placeValueAxes,
-  type Room,
 } from "./axes/placeAxes.ts";
 import { type Draft, draftOf, type PlotInput } from "./draft.ts";
-import { type Margins, marginsOf, plotIn } from "./margins.ts";
+import { type Margins, marginsOf, plotBox } from "./margins.ts";
 
 /**
  * In pixels. If the plot is lower than this, the axes lose their titles. If it is still lower than
- * `LEAST_LABELLED`, the horizontal axes also lose their labels.
+ * `MIN_HEIGHT_WITH_LABELS`, the horizontal axes also lose their labels.
  */
-const LEAST_TITLED = 40;
-const LEAST_LABELLED = 16;
+const MIN_HEIGHT_WITH_TITLES = 40;
+const MIN_HEIGHT_WITH_LABELS = 16;
 /**
  * After this many passes, the layout only has to fit the values of the visible members. Other differences are
  * accepted.
  */
-const MOST_PASSES = 4;
+const MAX_PASSES = 4;
 /**
  * The first estimate ignores the labels of the value axes, which make each column a little thinner. A
  * difference up to this share is accepted.
@@ -50,7 +50,7 @@ function isSameRange(one: Range | undefined, other: Range | undefined): boolean 
   return Object.is(one?.min, other?.min) && Object.is(one?.max, other?.max);
 }
 
-function isSameRoom(one: Room, other: Room, hasLabels: boolean): boolean {
+function isSameRoom(one: AxisRoom, other: AxisRoom, hasLabels: boolean): boolean {
   return (
     Math.abs(one.length - other.length) < 1 &&
     isSameRange(one.shown, other.shown) &&
@@ -69,7 +69,7 @@ interface Fitting {
   /** The margins before the size of the main axis's labels was known. */
   readonly margins: Margins;
   /** The room for the axes that results from this layout. */
-  readonly room: Room;
+  readonly room: AxisRoom;
 }
 
 /** Whether the main axis has the same length and position with both margins. */
@@ -82,14 +82,14 @@ function hasSameEnds({ isInverted }: Draft, one: Margins, other: Margins): boole
 /**
  * Lays out the axes in this room. The result contains the room that they actually leave, which may differ.
  */
-function layOutIn(draft: Draft, room: Room, before?: Fitting): Fitting {
+function layOutIn(draft: Draft, room: AxisRoom, before?: Fitting): Fitting {
   const values = placeValueAxes(draft, room);
   const margins = marginsOf(draft, values, undefined);
   const main =
     before && hasSameEnds(draft, before.margins, margins)
       ? before.layout.main
       : placeMainAxis(draft, margins);
-  const plot = plotIn(draft, marginsOf(draft, values, main));
+  const plot = plotBox(draft, marginsOf(draft, values, main));
   const { along, across } = sidesOf(draft, plot);
   const slot = (along * main.pointRange) / (main.range.max - main.range.min);
   return {
@@ -104,17 +104,17 @@ function layOutIn(draft: Draft, room: Room, before?: Fitting): Fitting {
  * axes and on the visible members. Both depend on the main axis, which needs the room that the value axes
  * leave. Usually, the first estimate is right.
  */
-function settle(draft: Draft): Layout {
-  const guess = sidesOf(draft, plotIn(draft, marginsOf(draft, [], undefined)));
+function layOutUntilStable(draft: Draft): Layout {
+  const guess = sidesOf(draft, plotBox(draft, marginsOf(draft, [], undefined)));
   const points = Math.max(...draft.series.map(({ xs }) => xs.length), 1);
-  let room: Room = { length: guess.across, shown: undefined, slot: guess.along / points };
+  let room: AxisRoom = { length: guess.across, shown: undefined, slot: guess.along / points };
   let found: Fitting | undefined;
-  for (let pass = 1; pass < MOST_PASSES; pass++) {
+  for (let pass = 1; pass < MAX_PASSES; pass++) {
     found = layOutIn(draft, room, found);
     if (isSameRoom(found.room, room, draft.labels.length > 0)) return found.layout;
     room = found.room;
   }
-  return settleMembers(draft, room);
+  return layOutWithFewerMembers(draft, room);
 }
 
 /**
@@ -122,11 +122,11 @@ function settle(draft: Draft): Layout {
  * the value axes wider, so that it no longer fits. The value axes then keep the room that they once had. This
  * reduces the number of members until the layout is stable.
  */
-function settleMembers(draft: Draft, room: Room): Layout {
+function layOutWithFewerMembers(draft: Draft, room: AxisRoom): Layout {
   const found = layOutIn(draft, room);
   if (isSameRange(found.room.shown, room.shown)) return found.layout;
   const kept = found.layout.values.map((axis) => axis.room);
-  return settleMembers(draft, { ...found.room, kept });
+  return layOutWithFewerMembers(draft, { ...found.room, kept });
 }
 
 const withoutTitle = <Axis extends AxisOptions>(axis: Axis) => ({ ...axis, title: {} });
@@ -136,15 +136,15 @@ const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
 });
 
 /** Calculates the positions of the axes and the plot. */
-export function layOut(input: PlotInput): Layout {
+export function layOutPlot(input: PlotInput): Layout {
   const draft = draftOf(input);
-  const full = settle(draft);
-  if (full.plot.height >= LEAST_TITLED) return full;
+  const full = layOutUntilStable(draft);
+  if (full.plot.height >= MIN_HEIGHT_WITH_TITLES) return full;
   const mainOptions = withoutTitle(draft.mainOptions);
   const valueOptions = draft.valueOptions.map(withoutTitle);
-  const untitled = settle({ ...draft, mainOptions, valueOptions });
-  if (untitled.plot.height >= LEAST_LABELLED) return untitled;
-  return settle(
+  const untitled = layOutUntilStable({ ...draft, mainOptions, valueOptions });
+  if (untitled.plot.height >= MIN_HEIGHT_WITH_LABELS) return untitled;
+  return layOutUntilStable(
     draft.isInverted
       ? { ...draft, mainOptions, valueOptions: valueOptions.map(withoutLabels) }
       : { ...draft, mainOptions: withoutLabels(mainOptions), valueOptions },

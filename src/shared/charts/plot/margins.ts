@@ -1,19 +1,19 @@
-import { look } from "../look.ts";
 import type { AxisOptions, ChartOptions } from "../options.ts";
 import type { Box } from "../shapes.ts";
 import { type Font, fontOf, lineHeight } from "../text.ts";
+import { theme } from "../theme.ts";
 import { LABEL_DISTANCE } from "./axes/labelsBelow.ts";
 import type { MainAxis } from "./axes/mainAxis.ts";
 import type { PlacedValueAxis } from "./axes/placeAxes.ts";
 import type { Draft } from "./draft.ts";
-import { markerReach } from "./marks/marker.ts";
+import { markerRadius } from "./marks/marker.ts";
 
 const TITLE_DISTANCE = 4;
 /**
  * The largest share of the chart that margins can take. Larger ones would leave no room for the plot, and are
  * ignored.
  */
-const MOST_FREE = 0.9;
+const MAX_MARGINS_SHARE = 0.9;
 export const SCROLLBAR_SPACE = 14;
 
 export interface Margins {
@@ -32,8 +32,8 @@ export type FixedMargins = { readonly [Side in keyof Margins]: Free };
  * Checks the margins on two opposite sides. If they leave no room for the plot, only those that take less
  * than half of the chart are used.
  */
-function freeBeside(one: Free, other: Free, length: number): readonly [Free, Free] {
-  const most = length * MOST_FREE;
+function checkMargins(one: Free, other: Free, length: number): readonly [Free, Free] {
+  const most = length * MAX_MARGINS_SHARE;
   const isFitting = Math.abs(one ?? 0) + Math.abs(other ?? 0) < most;
   const keep = (set: Free) => (isFitting || Math.abs(set ?? 0) < most / 2 ? set : undefined);
   return [keep(one), keep(other)];
@@ -45,8 +45,12 @@ export function spacingOf(
 ): Margins {
   const { spacing = [], spacingTop, spacingRight, spacingBottom, spacingLeft } = chart;
   const [ofTop, ofRight, ofBottom, ofLeft] = spacing;
-  const [top = 10, bottom = 3] = freeBeside(spacingTop ?? ofTop, spacingBottom ?? ofBottom, height);
-  const [left = 3, right = 3] = freeBeside(spacingLeft ?? ofLeft, spacingRight ?? ofRight, width);
+  const [top = 10, bottom = 3] = checkMargins(
+    spacingTop ?? ofTop,
+    spacingBottom ?? ofBottom,
+    height,
+  );
+  const [left = 3, right = 3] = checkMargins(spacingLeft ?? ofLeft, spacingRight ?? ofRight, width);
   return { top, right, bottom, left };
 }
 
@@ -54,8 +58,8 @@ export function fixedMarginsOf(
   { chart = {} }: ChartOptions,
   { width, height }: Pick<Box, "width" | "height">,
 ): FixedMargins {
-  const [top, bottom] = freeBeside(chart.marginTop, chart.marginBottom, height);
-  const [left, right] = freeBeside(chart.marginLeft, chart.marginRight, width);
+  const [top, bottom] = checkMargins(chart.marginTop, chart.marginBottom, height);
+  const [left, right] = checkMargins(chart.marginLeft, chart.marginRight, width);
   return { top, right, bottom, left };
 }
 
@@ -80,12 +84,12 @@ export function headroomOf({ isInverted, valueOptions, labels }: Omit<Draft, "he
     const isAtEnd = autoMax === false && typeof max === "number" && (series.ys[index] ?? 0) >= max;
     const mayLeavePlot = options.overflow === "none" || options.crop === false;
     if (!isAtEnd || !mayLeavePlot) continue;
-    headroom = Math.max(headroom, height + markerReach(series) + TITLE_DISTANCE);
+    headroom = Math.max(headroom, height + markerRadius(series) + TITLE_DISTANCE);
   }
   return headroom;
 }
 
-export function areLabelled({ labels }: AxisOptions): boolean {
+export function hasLabels({ labels }: AxisOptions): boolean {
   return labels?.enabled !== false;
 }
 
@@ -93,7 +97,10 @@ export function areLabelled({ labels }: AxisOptions): boolean {
  * Whether the labels of a value axis are inside the plot. They are if the axis is vertical, and the labels
  * are aligned towards the plot.
  */
-export function areInside({ labels, opposite = false }: AxisOptions, isInverted: boolean): boolean {
+export function areLabelsInside(
+  { labels, opposite = false }: AxisOptions,
+  isInverted: boolean,
+): boolean {
   return !isInverted && labels?.align === (opposite ? "right" : "left");
 }
 
@@ -106,10 +113,10 @@ function roomOn(values: readonly PlacedValueAxis[], isOpposite: boolean): number
 }
 
 /** Returns the room for the labels, groups and title of the main axis. */
-function mainRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
+function mainAxisRoom({ isMainVisible, mainOptions, font }: Draft, main: MainAxis): number {
   if (!isMainVisible) return 0;
   const title = titleRoom(mainOptions, font);
-  if (!areLabelled(mainOptions) || main.labels.length === 0) return title;
+  if (!hasLabels(mainOptions) || main.labels.length === 0) return title;
   const levels = main.levels.reduce((room, { depth }) => room + depth, 0);
   return LABEL_DISTANCE + Math.ceil(main.depth) + levels + title;
 }
@@ -126,14 +133,14 @@ export function marginsOf(
   const { spacing, fixed, isInverted, font } = draft;
   const near = roomOn(values, false);
   const far = roomOn(values, true);
-  const mainDepth = main ? mainRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
+  const mainDepth = main ? mainAxisRoom(draft, main) : LABEL_DISTANCE + lineHeight(font);
   const scrollbar = main?.window ? SCROLLBAR_SPACE : 0;
   const axisTitles = Math.max(
     ...values.map((axis) => (axis.visible ? titleRoom(axis.options, font) : 0)),
     0,
   );
   const free = Math.max(fixed.top ?? spacing.top, draft.headroom);
-  const top = free + (draft.options.title?.text ? look.titleSize * 2 : 0);
+  const top = free + (draft.options.title?.text ? theme.titleSize * 2 : 0);
   const needed = isInverted
     ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
     : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
@@ -145,7 +152,7 @@ export function marginsOf(
   };
 }
 
-export function plotIn({ width, height }: Draft, { top, right, bottom, left }: Margins): Box {
+export function plotBox({ width, height }: Draft, { top, right, bottom, left }: Margins): Box {
   return {
     left,
     top,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { compose } from "../compose.ts";
+import { composeChart } from "../composeChart.ts";
 import type { Position } from "../gestures.ts";
 import type { ChartOptions, PointOptions } from "../options.ts";
 import type { Box } from "../shapes.ts";
@@ -14,7 +14,7 @@ function draw(
   height = 300,
 ): PlotScene {
   const series = [{ type, data, ...options.series?.[0] }];
-  const scene = compose({ options: { ...options, series }, width: 500, height, measure });
+  const scene = composeChart({ options: { ...options, series }, width: 500, height, measure });
   if (!(scene instanceof PlotScene)) throw new Error("Points stand in a plot.");
   return scene;
 }

@@ -21,11 +21,11 @@ export interface Scaling {
   readonly valueAt: (pixel: number) => number;
 }
 
-export function scale({ start, factor }: Scaling, value: number): number {
+export function valueToPixel({ start, factor }: Scaling, value: number): number {
   return start + value * factor;
 }
 
-function scaling(from: number, to: number, { min, max }: Range, isReversed: boolean): Scaling {
+function makeScaling(from: number, to: number, { min, max }: Range, isReversed: boolean): Scaling {
   const [first, last] = isReversed ? [to, from] : [from, to];
   const factor = (last - first) / (max - min);
   const valueAt = (pixel: number) => {
@@ -38,15 +38,15 @@ function scaling(from: number, to: number, { min, max }: Range, isReversed: bool
 export function mainScaling({ plot, isInverted, main, mainOptions }: Layout): Scaling {
   const isReversed = mainOptions.reversed === true;
   return isInverted
-    ? scaling(plot.top, bottom(plot), main.range, isReversed)
-    : scaling(plot.left, plot.left + plot.width, main.range, isReversed);
+    ? makeScaling(plot.top, bottom(plot), main.range, isReversed)
+    : makeScaling(plot.left, plot.left + plot.width, main.range, isReversed);
 }
 
 export function valueScaling({ plot, isInverted }: Layout, axis: PlacedValueAxis): Scaling {
   const isReversed = axis.options.reversed === true;
   return isInverted
-    ? scaling(plot.left, plot.left + plot.width, axis, isReversed)
-    : scaling(bottom(plot), plot.top, axis, isReversed);
+    ? makeScaling(plot.left, plot.left + plot.width, axis, isReversed)
+    : makeScaling(bottom(plot), plot.top, axis, isReversed);
 }
 
 /**
@@ -71,7 +71,7 @@ export interface PlacedSeries {
 }
 
 /** Doesn't call `scale`, because a function call for each of thousands of values would be slow. */
-function scaled(values: readonly number[], { start, factor }: Scaling): number[] {
+function valuesToPixels(values: readonly number[], { start, factor }: Scaling): number[] {
   const pixels = new Array<number>(values.length);
   for (let index = 0; index < values.length; index++) {
     pixels[index] = start + (values[index] ?? Number.NaN) * factor;
@@ -83,7 +83,7 @@ function scaled(values: readonly number[], { start, factor }: Scaling): number[]
  * Replaces the values of distant members by NaN, so that they are not drawn. The drawn part changes only
  * every hundred members. Otherwise, the dashes of a line would move while the user scrolls.
  */
-function nearWindow(
+function onlyNearWindow(
   values: readonly number[],
   { xs }: Series,
   { window }: MainAxis,
@@ -125,16 +125,16 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
     if (!series.visible || !value) return [];
     const { stack, xs, ys } = series;
     const place = (values: readonly number[]) => {
-      const pixels = scaled(values, value.scaling);
+      const pixels = valuesToPixels(values, value.scaling);
       return series.type.hasColumns ? clamped(pixels, value.scaling, value.axis) : pixels;
     };
     return {
       series,
       isInverted: layout.isInverted,
-      along: scaled(xs, main),
-      across: place(nearWindow(stack?.to ?? ys, series, layout.main)),
+      along: valuesToPixels(xs, main),
+      across: place(onlyNearWindow(stack?.to ?? ys, series, layout.main)),
       bases: stack && place(stack.from),
-      base: scale(value.scaling, baseOf(value.axis, series)),
+      base: valueToPixel(value.scaling, baseOf(value.axis, series)),
       isCut: value.axis.min > 0,
       slot: Math.abs(main.factor) * layout.main.pointRange,
     };
@@ -142,7 +142,7 @@ export function placeSeries(layout: Layout): PlacedSeries[] {
 }
 
 /** Whether a position along the main axis is inside the plot. */
-export function isInSight({ plot, isInverted }: Layout, along = Number.NaN): boolean {
+export function isInPlot({ plot, isInverted }: Layout, along = Number.NaN): boolean {
   const start = isInverted ? plot.top : plot.left;
   const length = isInverted ? plot.height : plot.width;
   return along >= start - 1 && along <= start + length + 1;

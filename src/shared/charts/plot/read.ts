@@ -1,17 +1,17 @@
 import type { ColorScale } from "../colorScale.ts";
 import { defaultColors } from "../colors.ts";
-import { look } from "../look.ts";
-import { deepMergeIf } from "../merge.ts";
+import { addDefaults } from "../merge.ts";
 import {
   type ChartOptions,
   isPointRecord,
   type PointOptions,
   type SeriesOptions,
 } from "../options.ts";
-import type { SwitchedOff } from "../scene.ts";
+import type { HiddenPoints } from "../scene.ts";
+import { theme } from "../theme.ts";
 import { categoriesOf } from "./axes/categories.ts";
 import { type PlotType, type Series, toValue } from "./series.ts";
-import { steps } from "./stacks.ts";
+import { stackSteps } from "./stacks.ts";
 import { plotTypes } from "./types.ts";
 
 const types = new Map(
@@ -66,13 +66,13 @@ function isColored({ type }: SeriesOptions, { chart }: ChartOptions): boolean {
  */
 function colorsOf(data: readonly PointOptions[], scale: ColorScale) {
   const colors = data.map(scale.colorOf);
-  return colors.some(Boolean) ? colors.map((color) => color ?? look.neutral) : colors;
+  return colors.some(Boolean) ? colors.map((color) => color ?? theme.neutral) : colors;
 }
 
 /** Removes the values of hidden points. The points themselves stay, so that the others keep their indexes. */
 function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
   points: Points,
-  hidden: ReturnType<SwitchedOff["get"]>,
+  hidden: ReturnType<HiddenPoints["get"]>,
 ): Points {
   if (!hidden || hidden === "all") return points;
   return {
@@ -84,7 +84,7 @@ function withoutHidden<Points extends Pick<Series, "data" | "ys">>(
 
 export function readSeries(
   options: ChartOptions,
-  hidden?: SwitchedOff,
+  hidden?: HiddenPoints,
   scale?: ColorScale,
 ): Series[] {
   const palette = options.colors?.length ? options.colors : defaultColors;
@@ -104,10 +104,10 @@ export function readSeries(
       type,
       name: own.name ?? "",
       color: own.color ?? palette[index % palette.length] ?? defaultColors[0],
-      options: deepMergeIf(own, ofType, plotOptions.series ?? {}),
+      options: addDefaults(own, ofType, plotOptions.series ?? {}),
       visible: own.visible !== false && hidden?.get(index) !== "all",
       yAxis: Math.max(0, Math.min(Math.trunc(own.yAxis ?? 0), axisCount - 1)),
     };
-    return type.stacking === "steps" ? { ...series, stack: steps(points) } : series;
+    return type.stacking === "steps" ? { ...series, stack: stackSteps(points) } : series;
   });
 }

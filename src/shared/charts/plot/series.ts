@@ -12,7 +12,7 @@ export interface PlotType {
   /** Series with a higher level are drawn on top of the others. */
   readonly level: number;
   /** Returns the radius of a point in pixels. */
-  readonly reach: (series: Series) => number;
+  readonly radiusOf: (series: Series) => number;
   /** Whether each point is a column, which takes up room along the main axis. */
   readonly hasColumns: boolean;
   /**
@@ -59,15 +59,15 @@ export interface Series {
   /** The real values, if `ys` contains shares in percent. */
   readonly values?: readonly number[];
   /** Where each point of a stack, a waterfall or a series of blocks starts and ends on the value axis. */
-  readonly stack?: Stretches;
+  readonly stack?: PointRanges;
   /** Where each block starts and ends on the main axis. */
-  readonly sides?: Stretches;
+  readonly sides?: PointRanges;
   /** The colours that the colour axis assigns to the points. */
   readonly colors?: readonly (string | undefined)[];
 }
 
 /** The start and end of each point. */
-export interface Stretches {
+export interface PointRanges {
   readonly from: readonly number[];
   readonly to: readonly number[];
 }

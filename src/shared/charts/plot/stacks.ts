@@ -1,8 +1,8 @@
 import { type ChartOptions, isPointRecord } from "../options.ts";
-import type { Series, Stretches } from "./series.ts";
+import type { PointRanges, Series } from "./series.ts";
 
 /** Each step starts where the previous one ended. A sum starts at zero. */
-export function steps({ ys, data }: Pick<Series, "ys" | "data">): Stretches {
+export function stackSteps({ ys, data }: Pick<Series, "ys" | "data">): PointRanges {
   let total = 0;
   const from: number[] = [];
   const to: number[] = [];
@@ -48,15 +48,15 @@ function sharesOf({ xs, ys }: Series, sums: ReadonlyMap<number, number>): number
  * Replaces the values by their shares in percent, without stacking the series. Lines are never stacked,
  * because users could not see it.
  */
-function shareOut(members: readonly Series[]): readonly Series[] {
+function toPercentages(members: readonly Series[]): readonly Series[] {
   const sums = totals(members);
   // All values are 0. Show them, because there are no shares.
   if (![...sums.values()].some(Boolean)) return members;
   return members.map((series) => ({ ...series, ys: sharesOf(series, sums), values: series.ys }));
 }
 
-function pile(members: readonly Series[]): Series[] {
-  const drawn = members[0]?.options.stacking === "percent" ? shareOut(members) : members;
+function stackValues(members: readonly Series[]): Series[] {
+  const drawn = members[0]?.options.stacking === "percent" ? toPercentages(members) : members;
   const sums = totals(drawn);
   // Negative columns are stacked downwards from zero. Areas have only one stack.
   const above = new Map<number, number>();
@@ -83,7 +83,7 @@ function pile(members: readonly Series[]): Series[] {
 }
 
 /** Returns the series in the order in which they are placed beside and on top of each other. */
-function inOrder(series: readonly Series[]): Series[] {
+function sortByIndex(series: readonly Series[]): Series[] {
   const place = ({ options, index }: Series) => options.index ?? index;
   return series.toSorted((one, other) => place(one) - place(other));
 }
@@ -94,7 +94,7 @@ function inOrder(series: readonly Series[]): Series[] {
 export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
   if (!all.some(isStacked)) return all;
   const groups = new Map<string, Series[]>();
-  for (const series of inOrder(all)) {
+  for (const series of sortByIndex(all)) {
     if (!series.visible || !isStacked(series)) continue;
     const key = stackKey(series);
     groups.set(key, [...(groups.get(key) ?? []), series]);
@@ -103,7 +103,7 @@ export function stackSeries(all: readonly Series[], options: ChartOptions): read
   for (const members of groups.values()) {
     const axis = options.yAxis?.[members[0]?.yAxis ?? 0];
     const ordered = axis?.reversedStacks === false ? members : members.toReversed();
-    const place = members[0]?.type.stacking === "shares" ? shareOut : pile;
+    const place = members[0]?.type.stacking === "shares" ? toPercentages : stackValues;
     for (const series of place(ordered)) stacked.set(series.index, series);
   }
   return all.map((series) => stacked.get(series.index) ?? series);

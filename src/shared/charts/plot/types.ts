@@ -2,9 +2,9 @@ import { drawArea } from "./marks/area.ts";
 import { readBlocks } from "./marks/blocks.ts";
 import { drawColumns } from "./marks/column.ts";
 import { drawLine } from "./marks/line.ts";
-import { drawMarkers, markerReach } from "./marks/marker.ts";
+import { drawMarkers, markerRadius } from "./marks/marker.ts";
 import { drawPoints, pointRadius } from "./marks/points.ts";
-import { drawSteps } from "./marks/waterfall.ts";
+import { drawWaterfall } from "./marks/waterfall.ts";
 import type { PlotType } from "./series.ts";
 
 /** All types of series with two axes. */
@@ -13,7 +13,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     names: ["line"],
     draw: (placed) => [...drawLine(placed), ...drawMarkers(placed)],
     level: 2,
-    reach: markerReach,
+    radiusOf: markerRadius,
     hasColumns: false,
     standsOnZero: "never",
     stacking: "shares",
@@ -24,7 +24,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     names: ["area"],
     draw: (placed) => [...drawArea(placed), ...drawMarkers(placed)],
     level: 0,
-    reach: markerReach,
+    radiusOf: markerRadius,
     hasColumns: false,
     standsOnZero: "usually",
     stacking: "piled",
@@ -35,7 +35,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     names: ["column", "bar", "coloredColumn"],
     draw: drawColumns,
     level: 1,
-    reach: markerReach,
+    radiusOf: markerRadius,
     hasColumns: true,
     standsOnZero: "always",
     stacking: "piled",
@@ -44,9 +44,9 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
   },
   waterfall: {
     names: ["waterfall"],
-    draw: drawSteps,
+    draw: drawWaterfall,
     level: 1,
-    reach: markerReach,
+    radiusOf: markerRadius,
     hasColumns: true,
     standsOnZero: "usually",
     stacking: "steps",
@@ -57,7 +57,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     names: ["scatter"],
     draw: drawPoints,
     level: 2,
-    reach: pointRadius,
+    radiusOf: pointRadius,
     hasColumns: false,
     standsOnZero: "never",
     stacking: "none",
@@ -68,7 +68,7 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     names: ["orvaneBlock"],
     draw: drawColumns,
     level: 1,
-    reach: markerReach,
+    radiusOf: markerRadius,
     hasColumns: false,
     standsOnZero: "never",
     stacking: "none",

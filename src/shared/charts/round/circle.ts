@@ -1,5 +1,5 @@
 import type { Position } from "../gestures.ts";
-import { toRadians, writePixel } from "../shapes.ts";
+import { formatPixel, toRadians } from "../shapes.ts";
 
 export interface Circle extends Position {
   readonly radius: number;
@@ -30,17 +30,17 @@ export function distance(one: Position, other: Position): number {
   return Math.hypot(one.x - other.x, one.y - other.y);
 }
 
-function write({ x, y }: Position): string {
-  return `${writePixel(x)} ${writePixel(y)}`;
+function formatPosition({ x, y }: Position): string {
+  return `${formatPixel(x)} ${formatPixel(y)}`;
 }
 
 /**
  * Consists of two halves. SVG can't draw a whole circle as one arc, because both ends would be the same
  * point.
  */
-function arc(centre: Position, radius: number, from: number, to: number): string {
-  const size = `A${writePixel(radius)} ${writePixel(radius)} 0 0 ${to > from ? 1 : 0} `;
-  const ends = [(from + to) / 2, to].map((angle) => write(pointAt(centre, radius, angle)));
+function arcPath(centre: Position, radius: number, from: number, to: number): string {
+  const size = `A${formatPixel(radius)} ${formatPixel(radius)} 0 0 ${to > from ? 1 : 0} `;
+  const ends = [(from + to) / 2, to].map((angle) => formatPosition(pointAt(centre, radius, angle)));
   return ends.map((end) => size + end).join("");
 }
 
@@ -51,15 +51,15 @@ function angleBeforeTip({ inner, outer, from, to }: Sector): number {
   return to > from ? Math.max(to - tip, from) : Math.min(to + tip, from);
 }
 
-export function drawSector(centre: Position, sector: Sector): string {
+export function sectorPath(centre: Position, sector: Sector): string {
   const { inner, outer, from, isRounded } = sector;
   const to = isRounded ? angleBeforeTip(sector) : sector.to;
-  const rim = `M${write(pointAt(centre, outer, from))}${arc(centre, outer, from, to)}`;
+  const rim = `M${formatPosition(pointAt(centre, outer, from))}${arcPath(centre, outer, from, to)}`;
   const isWhole = Math.abs(to - from) >= 360;
-  if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${write(centre)}z`;
-  const half = writePixel((outer - inner) / 2);
+  if (inner <= 0) return isWhole ? `${rim}z` : `${rim}L${formatPosition(centre)}z`;
+  const half = formatPixel((outer - inner) / 2);
   const turn = isRounded ? `A${half} ${half} 0 0 ${sector.to > from ? 1 : 0} ` : "L";
   // The two edges of a whole ring are separate. If they were connected, a border would cross the ring.
   const inwards = isWhole && !isRounded ? "M" : turn;
-  return `${rim}${inwards}${write(pointAt(centre, inner, to))}${arc(centre, inner, to, from)}z`;
+  return `${rim}${inwards}${formatPosition(pointAt(centre, inner, to))}${arcPath(centre, inner, to, from)}z`;
 }

@@ -1,15 +1,15 @@
 import { describe, expect, test } from "vitest";
-import { compose } from "../compose.ts";
+import { composeChart } from "../composeChart.ts";
 import type { ChartOptions, PointOptions, SeriesOptions } from "../options.ts";
 import type { ChartInput, Scene } from "../scene.ts";
 import { type Box, overlap } from "../shapes.ts";
 import { fitGauge, placeSemicircle } from "./gauge/area.ts";
-import { endTicks, ticksOn } from "./gauge/scale.ts";
+import { addEndTick, makeScaleTicks } from "./gauge/scale.ts";
 
 const measure: ChartInput["measure"] = (text, font) => text.length * font.size * 0.55;
 
 function draw(options: ChartOptions, input: Partial<ChartInput> = {}): Scene {
-  return compose({ options, width: 300, height: 200, measure, ...input });
+  return composeChart({ options, width: 300, height: 200, measure, ...input });
 }
 
 /** Returns the position of each text. */
@@ -69,11 +69,11 @@ describe("a gauge", () => {
     [85, [0, 20, 40, 60, 85]],
     [100, [0, 20, 40, 60, 80, 100]],
   ])("has its last tick at its end, %d", (max, expected) => {
-    expect(endTicks([0, 20, 40, 60, 80, 100], 20, max)).toEqual(expected);
+    expect(addEndTick([0, 20, 40, 60, 80, 100], 20, max)).toEqual(expected);
   });
 
   test("names its ends no more exactly than its ticks need", () => {
-    const texts = ticksOn({ min: 0, max: 100 / 3 }, 360, "en").map(({ text }) => text);
+    const texts = makeScaleTicks({ min: 0, max: 100 / 3 }, 360, "en").map(({ text }) => text);
     expect([texts[0], texts.at(-1)]).toEqual(["0.000", "33.333"]);
   });
 

@@ -1,14 +1,14 @@
 import type { Box } from "../shapes.ts";
 
 /** Divides a box into parts. Their areas are proportional to the sizes. */
-export type Arrange = (sizes: readonly number[], box: Box, depth: number) => readonly Box[];
+export type DivideBox = (sizes: readonly number[], box: Box, depth: number) => readonly Box[];
 
 function sum(sizes: readonly number[]): number {
   return sizes.reduce((total, size) => total + size, 0);
 }
 
 /** Divides a box into parts that are beside each other or, if `isAcross` is false, below each other. */
-function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
+function divideInOneDirection(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
   const total = sum(sizes);
   const length = isAcross ? box.width : box.height;
   let at = isAcross ? box.left : box.top;
@@ -23,18 +23,19 @@ function slice(sizes: readonly number[], box: Box, isAcross: boolean): Box[] {
 }
 
 /** Divides a box into columns, these into rows, these into columns again, and so on. */
-const stripes: Arrange = (sizes, box, depth) => slice(sizes, box, depth % 2 === 0);
+const divideIntoStripes: DivideBox = (sizes, box, depth) =>
+  divideInOneDirection(sizes, box, depth % 2 === 0);
 
 /**
  * Like `stripes`, but leaves room for names above the outermost stripes. If these are rows, each of them has
  * its own room.
  */
-export function stripesBelow(room: number, outermost: number): Arrange {
+export function stripesWithNamesAbove(room: number, outermost: number): DivideBox {
   return (sizes, box, depth) => {
-    if (depth !== outermost) return stripes(sizes, box, depth);
+    if (depth !== outermost) return divideIntoStripes(sizes, box, depth);
     const areRows = depth % 2 === 1;
     const height = Math.max(box.height - (areRows ? sizes.length : 1) * room, 0);
-    const parts = stripes(sizes, { ...box, top: box.top + room, height }, depth);
+    const parts = divideIntoStripes(sizes, { ...box, top: box.top + room, height }, depth);
     return areRows ? parts.map((part, row) => ({ ...part, top: part.top + row * room })) : parts;
   };
 }
@@ -63,7 +64,7 @@ function rowLength(areas: readonly number[], start: number, side: number): numbe
 }
 
 /** Divides a box into rows of nearly square parts. The largest parts are placed first. */
-export const squarified: Arrange = (sizes, box) => {
+export const squarify: DivideBox = (sizes, box) => {
   const order = [...sizes.keys()].sort((one, other) => (sizes[other] ?? 0) - (sizes[one] ?? 0));
   const scale = (box.width * box.height) / sum(sizes);
   const areas = order.map((index) => (sizes[index] ?? 0) * scale);
@@ -75,7 +76,7 @@ export const squarified: Arrange = (sizes, box) => {
     const row = areas.slice(start, start + rowLength(areas, start, side));
     const depth = sum(row) / side;
     const strip = isUpright ? { ...rest, width: depth } : { ...rest, height: depth };
-    slice(row, strip, !isUpright).forEach((part, place) => {
+    divideInOneDirection(row, strip, !isUpright).forEach((part, place) => {
       boxes[order[start + place] ?? 0] = part;
     });
     rest = isUpright

@@ -1,9 +1,9 @@
 import type { ColorScale } from "../colorScale.ts";
-import { defaultColors, solid } from "../colors.ts";
+import { defaultColors, toSolidColor } from "../colors.ts";
 import { isPointRecord, type PointRecord, type SeriesOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
 import type { Box } from "../shapes.ts";
-import { type Arrange, squarified, stripesBelow } from "./arrange.ts";
+import { type DivideBox, squarify, stripesWithNamesAbove } from "./arrange.ts";
 
 /** The least size of a stripe with a readable name. */
 const NAME_WIDTH_PX = 64;
@@ -14,7 +14,7 @@ const NO_VALUE = "#dfe4e7";
 const NEGATIVE = "negativeDataPoint";
 
 /** A rectangle of a tree map, with its position. */
-export interface Cell {
+export interface TreemapCell {
   /** The index of the cell's point in the series. */
   readonly index: number;
   readonly point: PointRecord;
@@ -44,7 +44,7 @@ type Data = NonNullable<SeriesOptions["data"]>;
  * Groups the indexes of cells by the id of the cell around them. The key is undefined for the outermost
  * cells.
  */
-function byParent(data: Data): Map<string | undefined, number[]> {
+function groupByParent(data: Data): Map<string | undefined, number[]> {
   const ids = new Set(data.map((point) => (isPointRecord(point) ? point.id : undefined)));
   const groups = new Map<string | undefined, number[]>();
   data.forEach((point, index) => {
@@ -61,8 +61,8 @@ function byParent(data: Data): Map<string | undefined, number[]> {
  * Builds the tree of cells. Cells without a size are left out. This includes cells whose inner ones are all
  * hidden.
  */
-function grow(data: Data, isHidden: (index: number) => boolean): Branch[] {
-  const groups = byParent(data);
+function buildTree(data: Data, isHidden: (index: number) => boolean): Branch[] {
+  const groups = groupByParent(data);
   const growOne = (index: number): Branch => {
     const given = data[index];
     const point = isPointRecord(given) ? given : { value: Number(given) };
@@ -85,13 +85,15 @@ function grow(data: Data, isHidden: (index: number) => boolean): Branch[] {
  * outermost ones get colours from the palette.
  */
 export function cellColors(data: Data, palette: readonly string[]): readonly string[] {
-  const groups = byParent(data);
+  const groups = groupByParent(data);
   const colors = new Array<string>(data.length).fill(NO_VALUE);
   const paint = (indexes: readonly number[], outer?: string) =>
     indexes.forEach((index, order) => {
       const point = data[index];
       const { color, id } = isPointRecord(point) ? point : {};
-      const own = color ? solid(color) : (outer ?? palette[order % palette.length] ?? NO_VALUE);
+      const own = color
+        ? toSolidColor(color)
+        : (outer ?? palette[order % palette.length] ?? NO_VALUE);
       colors[index] = own;
       if (id !== undefined) paint(groups.get(id) ?? [], own);
     });
@@ -103,25 +105,30 @@ export function cellColors(data: Data, palette: readonly string[]): readonly str
 function scaledColors(data: Data, scale: ColorScale): readonly string[] {
   return data.map((point) => {
     const own = isPointRecord(point) ? point.color : undefined;
-    return own ? solid(own) : (scale.colorOf(point) ?? NO_VALUE);
+    return own ? toSolidColor(own) : (scale.colorOf(point) ?? NO_VALUE);
   });
 }
 
 interface Placing {
-  readonly arrange: Arrange;
+  readonly arrange: DivideBox;
   readonly colors: readonly string[];
   /** The depth of the outermost cells for `arrange`. With 1, stripes start with rows instead of columns. */
   readonly outermost: number;
 }
 
-function place(branches: readonly Branch[], box: Box, level: number, placing: Placing): Cell[] {
+function placeBranches(
+  branches: readonly Branch[],
+  box: Box,
+  level: number,
+  placing: Placing,
+): TreemapCell[] {
   const sizes = branches.map(({ size }) => size);
   const boxes = placing.arrange(sizes, box, placing.outermost + level);
-  return branches.flatMap(({ index, point, inner }, order): Cell[] => {
+  return branches.flatMap(({ index, point, inner }, order): TreemapCell[] => {
     const own = boxes[order] ?? box;
     const color = placing.colors[index] ?? NO_VALUE;
     const cell = { index, point, color, box: own, isOuter: inner.length > 0, level };
-    return [cell, ...place(inner, own, level + 1, placing)];
+    return [cell, ...placeBranches(inner, own, level + 1, placing)];
   });
 }
 
@@ -148,15 +155,15 @@ export function placeCells(
   frame: Box,
   scale: ColorScale | undefined,
   { room, areColumns }: Stripes = { room: 0, areColumns: false },
-): Cell[] {
+): TreemapCell[] {
   const [{ data = [], layoutAlgorithm } = {}] = options.series ?? [];
   const off = hidden?.get(0);
   if (off === "all" || frame.width <= 0 || frame.height <= 0) return [];
-  const branches = grow(data, (index) => off?.has(index) ?? false);
+  const branches = buildTree(data, (index) => off?.has(index) ?? false);
   const isStriped = layoutAlgorithm === "stripes";
   const palette = options.colors?.length ? options.colors : defaultColors;
   const colors = scale ? scaledColors(data, scale) : cellColors(data, palette);
   const outermost = isStriped && !areColumns ? firstDirection(branches.length, frame) : 0;
-  const arrange = isStriped ? stripesBelow(room, outermost) : squarified;
-  return place(branches, frame, 0, { arrange, colors, outermost });
+  const arrange = isStriped ? stripesWithNamesAbove(room, outermost) : squarify;
+  return placeBranches(branches, frame, 0, { arrange, colors, outermost });
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
-import { compose } from "../compose.ts";
+import { composeChart } from "../composeChart.ts";
 import type { ChartOptions, PointRecord } from "../options.ts";
-import type { SwitchedOff } from "../scene.ts";
+import type { HiddenPoints } from "../scene.ts";
 import { type Box, contains, overlap, right } from "../shapes.ts";
 import { placeCells } from "./cells.ts";
 
@@ -18,7 +18,7 @@ const cells: readonly PointRecord[] = [
   { id: "C", name: "Food", value: 10 },
 ];
 
-function place(layoutAlgorithm: string, hidden?: SwitchedOff) {
+function place(layoutAlgorithm: string, hidden?: HiddenPoints) {
   const series = [{ type: "treemap", layoutAlgorithm, data: cells }];
   return placeCells(
     { options: { series }, width: 420, height: 330, measure, hidden },
@@ -67,7 +67,7 @@ test("both arrangements place the same cells differently", () => {
 
 function draw(options: ChartOptions, data: readonly PointRecord[] = cells) {
   const series = [{ type: "treemap", data }];
-  return compose({ options: { ...options, series }, width: 400, height: 300, measure });
+  return composeChart({ options: { ...options, series }, width: 400, height: 300, measure });
 }
 
 function wordsIn(options: ChartOptions, data?: readonly PointRecord[]): string[] {
@@ -93,7 +93,7 @@ test.each([
   ["in rows", 150, 300],
 ])("names of stripes %s stand above them, over none of their parts", (_, width, height) => {
   const series = [{ type: "treemap", layoutAlgorithm: "stripes", data: cells }];
-  const scene = compose({ options: { series }, width, height, measure });
+  const scene = composeChart({ options: { series }, width, height, measure });
   const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
   const find = (name: string) => texts.find(({ text }) => text === name) ?? { x: -1, y: -1 };
   for (const [stripe, name] of [
@@ -116,7 +116,7 @@ test("stripes that would be lower than their names stand side by side", () => {
     { parent: `${at}`, name: "b", value: 2 },
   ]).flat();
   const series = [{ type: "treemap", layoutAlgorithm: "stripes", data }];
-  const scene = compose({ options: { series }, width: 360, height: 180, measure });
+  const scene = composeChart({ options: { series }, width: 360, height: 180, measure });
   const texts = scene.shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
   const names = texts.filter(({ text }) => text.startsWith("Regi"));
   expect(names).toHaveLength(6);

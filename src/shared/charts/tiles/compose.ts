@@ -1,14 +1,14 @@
-import { type ColorScale, colorScaleOf, drawScale, scaleRoom } from "../colorScale.ts";
+import { type ColorScale, colorBarHeight, colorScaleOf, drawColorBar } from "../colorScale.ts";
 import type { Position } from "../gestures.ts";
 import { composeMessage } from "../message.ts";
 import { spacingOf } from "../plot/margins.ts";
-import type { ChartInput, Compose, Scene, Target } from "../scene.ts";
-import { type Box, contains, type Shape, writePixel } from "../shapes.ts";
-import { type Cell, isNegative, placeCells } from "./cells.ts";
-import { drawCellLabels, type OuterLabel, placeHeads, placeOuterLabels } from "./labels.ts";
+import type { ChartInput, ComposeChart, Scene, Target } from "../scene.ts";
+import { type Box, contains, formatPixel, type Shape } from "../shapes.ts";
+import { isNegative, placeCells, type TreemapCell } from "./cells.ts";
+import { drawCellLabels, type OuterLabel, placeOuterLabels, placeStripeNames } from "./labels.ts";
 
-const GROUT = "#ffffff";
-const OUTER_GROUT_PX = 3;
+const GAP_COLOR = "#ffffff";
+const OUTER_GAP_PX = 3;
 /** In pixels, between the name of a stripe and the previous stripe. */
 const HEAD_DISTANCE = 2;
 const NEGATIVE_EDGE_PX = 2;
@@ -20,18 +20,20 @@ function frameOf(input: ChartInput, scale: ColorScale | undefined): Box {
     left,
     top,
     width: width - left - right,
-    height: height - top - bottom - scaleRoom(input, scale),
+    height: height - top - bottom - colorBarHeight(input, scale),
   };
 }
 
 function rectangle({ left, top, width, height }: Box, inset = 0): string {
-  const [x, y] = [writePixel(left + inset), writePixel(top + inset)];
+  const [x, y] = [formatPixel(left + inset), formatPixel(top + inset)];
   const [across, down] = [width - 2 * inset, height - 2 * inset];
-  return across > 0 && down > 0 ? `M${x} ${y}h${writePixel(across)}v${writePixel(down)}H${x}z` : "";
+  return across > 0 && down > 0
+    ? `M${x} ${y}h${formatPixel(across)}v${formatPixel(down)}H${x}z`
+    : "";
 }
 
 /** Draws all cells of the same colour as one path. */
-function drawCells(cells: readonly Cell[]): Shape[] {
+function drawCells(cells: readonly TreemapCell[]): Shape[] {
   const paths = new Map<string, string>();
   for (const { color, box, isOuter } of cells) {
     if (!isOuter) paths.set(color, (paths.get(color) ?? "") + rectangle(box));
@@ -40,27 +42,32 @@ function drawCells(cells: readonly Cell[]): Shape[] {
   return [
     ...Array.from(
       paths,
-      ([fill, d]): Shape => ({ kind: "path", d, fill, stroke: GROUT, strokeWidth: 1 }),
+      ([fill, d]): Shape => ({ kind: "path", d, fill, stroke: GAP_COLOR, strokeWidth: 1 }),
     ),
-    { kind: "path", d: outer.join(""), stroke: GROUT, strokeWidth: OUTER_GROUT_PX },
+    { kind: "path", d: outer.join(""), stroke: GAP_COLOR, strokeWidth: OUTER_GAP_PX },
   ];
 }
 
 /**
  * Draws red edges around cells with negative values. White lines beside them make them visible on red cells.
  */
-function drawNegativeEdges(cells: readonly Cell[]): Shape[] {
+function drawNegativeEdges(cells: readonly TreemapCell[]): Shape[] {
   const negative = cells.filter(({ point }) => isNegative(point));
   if (negative.length === 0) return [];
   const edge = (inset: number) => negative.map(({ box }) => rectangle(box, inset)).join("");
   return [
-    { kind: "path", d: edge(NEGATIVE_EDGE_PX + 1), stroke: GROUT, strokeWidth: NEGATIVE_EDGE_PX },
+    {
+      kind: "path",
+      d: edge(NEGATIVE_EDGE_PX + 1),
+      stroke: GAP_COLOR,
+      strokeWidth: NEGATIVE_EDGE_PX,
+    },
     { kind: "path", d: edge(NEGATIVE_EDGE_PX), stroke: "red", strokeWidth: NEGATIVE_EDGE_PX },
   ];
 }
 
 interface Placed {
-  readonly cells: readonly Cell[];
+  readonly cells: readonly TreemapCell[];
   readonly names: readonly OuterLabel[];
 }
 
@@ -71,16 +78,16 @@ function placeStripes(
   scale: ColorScale | undefined,
   areColumns: boolean,
 ): Placed | undefined {
-  const isStripe = ({ isOuter, level }: Cell) => isOuter && level === 0;
+  const isStripe = ({ isOuter, level }: TreemapCell) => isOuter && level === 0;
   const cells = placeCells(input, frame, scale, { room: 0, areColumns });
-  const heads = placeHeads(cells.filter(isStripe), input);
+  const heads = placeStripeNames(cells.filter(isStripe), input);
   if (heads.length === 0) return undefined;
   const room = Math.max(...heads.map(({ box }) => box.height)) + HEAD_DISTANCE;
   const lowered = placeCells(input, frame, scale, { room, areColumns });
   const stripes = lowered.filter(isStripe);
   if (stripes.length === 0 || stripes.some(({ box }) => box.height < room)) return undefined;
   const others = lowered.filter((cell) => !isStripe(cell));
-  const names = [...placeHeads(stripes, input), ...placeOuterLabels(others, input)];
+  const names = [...placeStripeNames(stripes, input), ...placeOuterLabels(others, input)];
   return { cells: lowered, names };
 }
 
@@ -99,9 +106,9 @@ function placeAll(input: ChartInput, frame: Box, scale: ColorScale | undefined):
 }
 
 /** A tree map. The areas of its cells are proportional to their values. Cells may contain others. */
-class TilesScene implements Scene {
+class TreemapScene implements Scene {
   readonly shapes: readonly Shape[];
-  readonly #cells: readonly Cell[];
+  readonly #cells: readonly TreemapCell[];
   readonly #outerLabels: readonly OuterLabel[];
 
   constructor(input: ChartInput) {
@@ -113,7 +120,7 @@ class TilesScene implements Scene {
       ...drawCells(this.#cells),
       ...drawNegativeEdges(this.#cells),
       ...drawCellLabels(this.#cells, this.#outerLabels, input),
-      ...drawScale(input, scale),
+      ...drawColorBar(input, scale),
     ];
   }
 
@@ -137,7 +144,7 @@ class TilesScene implements Scene {
   }
 }
 
-export const composeTiles: Compose = (input) => {
-  const scene = new TilesScene(input);
+export const composeTreemap: ComposeChart = (input) => {
+  const scene = new TreemapScene(input);
   return (scene.isEmpty && composeMessage(input)) || scene;
 };

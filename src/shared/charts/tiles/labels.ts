@@ -1,11 +1,11 @@
-import { getContrast } from "../colors.ts";
-import { look } from "../look.ts";
+import { getTextColorOn } from "../colors.ts";
 import type { ChartOptions } from "../options.ts";
 import type { ChartInput } from "../scene.ts";
-import { type Box, bottom, type Lettering, overlap, right, type Shape } from "../shapes.ts";
+import { type Box, bottom, overlap, type PlacedText, right, type Shape } from "../shapes.ts";
 import { fillTemplate } from "../template.ts";
-import { type Font, fontFor, lineHeight, type MeasureText, strong, wrap } from "../text.ts";
-import type { Cell } from "./cells.ts";
+import { type Font, fontFor, lineHeight, type MeasureText, toBold, wrap } from "../text.ts";
+import { theme } from "../theme.ts";
+import type { TreemapCell } from "./cells.ts";
 
 const USUAL_FORMAT = "{point.name}\n{point.changeValue}";
 /** In pixels, between a text and the edges of its cell. */
@@ -14,13 +14,13 @@ const OUTER_PADDING = 5;
 const OUTER_INSET = 3;
 /** In pixels, between a stripe and the name above it. */
 const HEAD_DISTANCE = 3;
-const LEAST_BELOW_PX = 20;
+const MIN_ROOM_BELOW_PX = 20;
 /** If fewer letters of a name fit, the name is left out. */
-const LEAST_LETTERS = 4;
+const MIN_LETTERS = 4;
 
 /** The name of an outer cell, in its top left corner and on top of its inner cells. */
 export interface OuterLabel {
-  readonly cell: Cell;
+  readonly cell: TreemapCell;
   readonly lines: readonly string[];
   readonly box: Box;
 }
@@ -41,7 +41,7 @@ interface Writing {
 function writingOf(input: LabelInput): Writing {
   const { options, measure, locale = "en" } = input;
   const given = labelsOf(options);
-  const font = fontFor(input, look.textSize, given.style);
+  const font = fontFor(input, theme.textSize, given.style);
   return { font, measure, format: given.format ?? USUAL_FORMAT, locale };
 }
 
@@ -51,16 +51,16 @@ function labelsOf({ series, plotOptions }: ChartOptions) {
 }
 
 /** Breaks a name into at most this number of lines. Returns none if only a few letters would be left. */
-function breakName(name: string, width: number, most: number, { font, measure }: Writing) {
+function wrapName(name: string, width: number, most: number, { font, measure }: Writing) {
   const lines = wrap(name, width, most, font, measure);
   // Stop after a shortened word. The next words would look like another name.
   const cut = lines.findIndex((line) => line.endsWith("…"));
   if (cut < 0) return lines;
   const kept = lines.slice(0, cut + 1);
-  return kept.join("").length > LEAST_LETTERS ? kept : [];
+  return kept.join("").length > MIN_LETTERS ? kept : [];
 }
 
-function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
+function placeOuterLabel(cell: TreemapCell, writing: Writing): OuterLabel | undefined {
   const { font, measure } = writing;
   const { left, top, width, height } = cell.box;
   const line = lineHeight(font);
@@ -68,7 +68,7 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
   const inset = Math.min(OUTER_INSET, (height - line) / 2);
   const free = width - 2 * (OUTER_PADDING + OUTER_INSET);
   // A second line must leave enough room for the inner cells.
-  const lines = breakName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
+  const lines = wrapName(cell.point.name ?? "", free, height >= 4 * line ? 2 : 1, writing);
   if (lines.length === 0) return undefined;
   const box = {
     left: left + OUTER_INSET,
@@ -81,11 +81,11 @@ function placeOuterLabel(cell: Cell, writing: Writing): OuterLabel | undefined {
 
 function outerWriting(input: LabelInput): Writing {
   const usual = writingOf(input);
-  return { ...usual, font: strong(usual.font) };
+  return { ...usual, font: toBold(usual.font) };
 }
 
 /** Returns the names of outer cells, each on top of its inner cells. */
-export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): OuterLabel[] {
+export function placeOuterLabels(cells: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
   return cells
@@ -94,13 +94,13 @@ export function placeOuterLabels(cells: readonly Cell[], input: LabelInput): Out
 }
 
 /** Returns the names of stripes, each above its stripe. */
-export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLabel[] {
+export function placeStripeNames(stripes: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = outerWriting(input);
   return stripes.flatMap((cell) => {
     const { left, top, width } = cell.box;
     const free = width - 2 * OUTER_PADDING;
-    const lines = breakName(cell.point.name ?? "", free, 2, writing);
+    const lines = wrapName(cell.point.name ?? "", free, 2, writing);
     const height = lines.length * lineHeight(writing.font) + HEAD_DISTANCE;
     return lines.length > 0 ? { cell, lines, box: { left, top: top - height, width, height } } : [];
   });
@@ -110,7 +110,7 @@ export function placeHeads(stripes: readonly Cell[], input: LabelInput): OuterLa
  * Returns the part of a cell that the names of outer cells don't cover: the room below such a name, or beside
  * it.
  */
-function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
+function freeRoom({ box }: TreemapCell, labels: readonly OuterLabel[]): Box {
   const padded = (room: Box) => ({
     left: room.left + PADDING,
     top: room.top + PADDING / 2,
@@ -122,14 +122,16 @@ function freeRoom({ box }: Cell, labels: readonly OuterLabel[]): Box {
   const below = { ...box, top: bottom(covering), height: bottom(box) - bottom(covering) };
   const beside = { ...box, left: right(covering), width: right(box) - right(covering) };
   // Text below the name is easier to read than text beside it, even if there is less room.
-  return padded(below.height >= LEAST_BELOW_PX || beside.width < below.width / 3 ? below : beside);
+  return padded(
+    below.height >= MIN_ROOM_BELOW_PX || beside.width < below.width / 3 ? below : beside,
+  );
 }
 
 /**
  * Returns the lines that fit into a cell: its name, on several lines if necessary, and then the other lines
  * of the template.
  */
-function linesFor(cell: Cell, room: Box, writing: Writing): readonly string[] {
+function linesFor(cell: TreemapCell, room: Box, writing: Writing): readonly string[] {
   const { font, measure, format, locale } = writing;
   const most = Math.floor(room.height / lineHeight(font));
   if (most < 1 || room.width < font.size * 2) return [];
@@ -138,11 +140,11 @@ function linesFor(cell: Cell, room: Box, writing: Writing): readonly string[] {
     .map((line) => fillTemplate(line, { point: cell.point }, { locale }).trim())
     .filter(Boolean);
   const fitting = others.filter((line) => measure(line, font) <= room.width).slice(0, most - 1);
-  const lines = breakName(name, room.width, Math.min(most - fitting.length, 3), writing);
+  const lines = wrapName(name, room.width, Math.min(most - fitting.length, 3), writing);
   return lines.length > 0 ? [...lines, ...fitting] : [];
 }
 
-function letterCell(cell: Cell, room: Box, writing: Writing): Lettering[] {
+function placeCellTexts(cell: TreemapCell, room: Box, writing: Writing): PlacedText[] {
   const lines = linesFor(cell, room, writing);
   const height = lineHeight(writing.font);
   const first = room.top + (room.height - lines.length * height) / 2 + writing.font.size;
@@ -152,17 +154,17 @@ function letterCell(cell: Cell, room: Box, writing: Writing): Lettering[] {
 
 /** Draws the texts of all cells in black or white, and the names of outer cells on top of them. */
 export function drawCellLabels(
-  cells: readonly Cell[],
+  cells: readonly TreemapCell[],
   outer: readonly OuterLabel[],
   input: LabelInput,
 ): Shape[] {
   if (labelsOf(input.options).enabled === false) return [];
   const writing = writingOf(input);
-  const byColor = new Map<string, Lettering[]>();
+  const byColor = new Map<string, PlacedText[]>();
   for (const cell of cells) {
     if (cell.isOuter) continue;
-    const letters = letterCell(cell, freeRoom(cell, outer), writing);
-    const color = getContrast(cell.color);
+    const letters = placeCellTexts(cell, freeRoom(cell, outer), writing);
+    const color = getTextColorOn(cell.color);
     byColor.set(color, [...(byColor.get(color) ?? []), ...letters]);
   }
   const { font } = writing;
@@ -171,7 +173,7 @@ export function drawCellLabels(
       byColor,
       ([color, texts]): Shape => ({ kind: "texts", font, color, anchor: "middle", texts }),
     ),
-    ...drawOuterLabels(outer, strong(font)),
+    ...drawOuterLabels(outer, toBold(font)),
   ];
 }
 
@@ -184,5 +186,5 @@ function drawOuterLabels(labels: readonly OuterLabel[], font: Font): Shape[] {
       y: top + font.size + 2 + line * lineHeight(font),
     })),
   );
-  return [{ kind: "texts", font, color: "#000000", anchor: "start", halo: look.halo, texts }];
+  return [{ kind: "texts", font, color: "#000000", anchor: "start", halo: theme.halo, texts }];
 }

@@ -1,10 +1,10 @@
 import {
   copyLayout,
-  type Draft,
   type GridItems,
   type GridRules,
   layoutBottom,
   layoutItemsCollide,
+  type MutableLayoutItem,
   orderLayoutItems,
 } from "./layoutItems.ts";
 
@@ -25,9 +25,9 @@ export function compactLayout(layout: GridItems, rules: GridRules): GridItems {
 }
 
 function compactItem(
-  item: Draft,
-  settled: readonly Draft[],
-  ordered: readonly Draft[],
+  item: MutableLayoutItem,
+  settled: readonly MutableLayoutItem[],
+  ordered: readonly MutableLayoutItem[],
   { cols, compactType }: GridRules,
 ): void {
   const findCollider = () => settled.find((each) => layoutItemsCollide(each, item));
@@ -50,7 +50,12 @@ function compactItem(
 }
 
 /** Moves an item to this column or row. Later items that would be in the way are moved first. */
-function push(item: Draft, axis: "x" | "y", target: number, ordered: readonly Draft[]): void {
+function push(
+  item: MutableLayoutItem,
+  axis: "x" | "y",
+  target: number,
+  ordered: readonly MutableLayoutItem[],
+): void {
   const size = axis === "x" ? item.w : item.h;
   item[axis] += 1;
   for (const other of ordered.slice(ordered.indexOf(item) + 1)) {

@@ -21,7 +21,7 @@ export interface PixelRect {
 }
 
 /** Returns the distances from one column to the next, and from one row to the next. */
-export function stepsOf(shape: GridShape): readonly [x: number, y: number] {
+export function cellDistances(shape: GridShape): readonly [x: number, y: number] {
   const { width, cols, rowHeight, margin, containerPadding } = shape;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];
@@ -30,7 +30,7 @@ export function stepsOf(shape: GridShape): readonly [x: number, y: number] {
 /** Rounds the edges of a cell, not its size, so that all gaps between cells are equal. */
 export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): PixelRect {
   const { margin, containerPadding } = shape;
-  const [column, row] = stepsOf(shape);
+  const [column, row] = cellDistances(shape);
   const left = Math.round(x * column + containerPadding[0]);
   const top = Math.round(y * row + containerPadding[1]);
   const right = Math.round((x + w) * column - margin[0] + containerPadding[0]);
@@ -39,7 +39,10 @@ export function pixelRectOf({ x, y, w, h }: LayoutItem, shape: GridShape): Pixel
 }
 
 /** Moves a rectangle into an area of this size. */
-export function keepWithin(rect: PixelRect, area: Pick<PixelRect, "width" | "height">): PixelRect {
+export function moveIntoArea(
+  rect: PixelRect,
+  area: Pick<PixelRect, "width" | "height">,
+): PixelRect {
   return {
     ...rect,
     left: clamp(rect.left, 0, area.width - rect.width),
@@ -53,7 +56,7 @@ export function nearestPlace(
   { w, h }: LayoutItem,
   shape: GridShape,
 ): Pick<LayoutItem, "x" | "y"> {
-  const [column, row] = stepsOf(shape);
+  const [column, row] = cellDistances(shape);
   const x = Math.round((left - shape.containerPadding[0]) / column);
   const y = Math.round((top - shape.containerPadding[1]) / row);
   return { x: clamp(x, 0, shape.cols - w), y: clamp(y, 0, shape.maxRows - h) };
@@ -65,7 +68,7 @@ type Size = Pick<LayoutItem, "w" | "h">;
  * Returns the least and the largest size of a cell. It has at least one column and row, and doesn't extend
  * beyond the grid.
  */
-function limitsOf(
+function sizeLimitsOf(
   item: LayoutItem,
   { cols, maxRows }: GridShape,
 ): readonly [least: Size, most: Size] {
@@ -77,8 +80,8 @@ function limitsOf(
 }
 
 /** Returns the rectangle with the nearest size that the cell can have. */
-export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape): PixelRect {
-  const [least, most] = limitsOf(item, shape).map((size) =>
+export function limitSize(rect: PixelRect, item: LayoutItem, shape: GridShape): PixelRect {
+  const [least, most] = sizeLimitsOf(item, shape).map((size) =>
     pixelRectOf({ ...item, ...size }, shape),
   ) as [PixelRect, PixelRect];
   const width = clamp(rect.width, least.width, most.width);
@@ -87,14 +90,17 @@ export function withinLimits(rect: PixelRect, item: LayoutItem, shape: GridShape
 
 /** Returns the number of columns and rows that is nearest to the size of the rectangle. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, shape: GridShape): Size {
-  const [least, most] = limitsOf(item, shape);
-  const [column, row] = stepsOf(shape);
+  const [least, most] = sizeLimitsOf(item, shape);
+  const [column, row] = cellDistances(shape);
   const w = Math.round((rect.width + shape.margin[0]) / column);
   const h = Math.round((rect.height + shape.margin[1]) / row);
   return { w: clamp(w, least.w, most.w), h: clamp(h, least.h, most.h) };
 }
 
-export function heightOf(rows: number, { rowHeight, margin, containerPadding }: GridShape): number {
+export function gridHeight(
+  rows: number,
+  { rowHeight, margin, containerPadding }: GridShape,
+): number {
   const gaps = Math.max(0, rows - 1) * margin[1];
   return rows * rowHeight + gaps + 2 * containerPadding[1];
 }

@@ -1,12 +1,12 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
   type GridShape,
-  keepWithin,
+  limitSize,
+  moveIntoArea,
   nearestPlace,
   nearestSize,
   type PixelRect,
   pixelRectOf,
-  withinLimits,
 } from "./geometry.ts";
 import type { Direction, GridItems, GridRules, LayoutItem } from "./layoutItems.ts";
 import { moveLayoutItem } from "./moveLayoutItem.ts";
@@ -46,19 +46,19 @@ export function followPointer(
   const start = pixelRectOf(oldItem, shape);
   if (!direction) {
     const free = { ...start, left: start.left + distance.x, top: start.top + distance.y };
-    const rect = area ? keepWithin(free, area) : free;
+    const rect = area ? moveIntoArea(free, area) : free;
     const place = nearestPlace(rect, oldItem, shape);
     const layout = moveLayoutItem(gesture.layout, oldItem.i, place, rules);
     return { ...gesture, rect, layout: compactLayout(layout, rules) };
   }
-  const rect = withinLimits(stretch(start, distance, direction), oldItem, shape);
+  const rect = limitSize(resizeRect(start, distance, direction), oldItem, shape);
   const size = nearestSize(rect, oldItem, shape);
   const layout = resizeLayoutItem(gesture.layout, oldItem.i, size, rules);
   return { ...gesture, rect, layout: compactLayout(layout, rules) };
 }
 
 /** The top left corner never moves, even if the user pulls a handle at the left or top. */
-function stretch(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
+function resizeRect(start: PixelRect, { x, y }: Point, direction: Direction): PixelRect {
   const across = direction.includes("e") ? x : direction.includes("w") ? -x : 0;
   const down = direction.includes("s") ? y : direction.includes("n") ? -y : 0;
   return { ...start, width: start.width + across, height: start.height + down };

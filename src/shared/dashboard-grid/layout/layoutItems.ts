@@ -45,9 +45,9 @@ export interface GridRules {
 }
 
 /** A copy of a layout item, which may be changed. */
-export type Draft = { -readonly [Field in keyof LayoutItem]: LayoutItem[Field] };
+export type MutableLayoutItem = { -readonly [Field in keyof LayoutItem]: LayoutItem[Field] };
 
-export function copyLayout(layout: GridItems): Draft[] {
+export function copyLayout(layout: GridItems): MutableLayoutItem[] {
   return layout.map((item) => ({ ...item }));
 }
 
@@ -64,7 +64,7 @@ export function layoutItemsCollide(one: LayoutItem, other: LayoutItem): boolean 
   return !isBeside && !isAbove;
 }
 
-export function allCollisions<Item extends LayoutItem>(
+export function findCollisions<Item extends LayoutItem>(
   layout: readonly Item[],
   item: LayoutItem,
 ): Item[] {

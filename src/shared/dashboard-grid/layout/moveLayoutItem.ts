@@ -1,10 +1,10 @@
 import {
-  allCollisions,
   copyLayout,
-  type Draft,
+  findCollisions,
   type GridItems,
   type GridRules,
   type LayoutItem,
+  type MutableLayoutItem,
   orderLayoutItems,
 } from "./layoutItems.ts";
 
@@ -40,8 +40,8 @@ function canMove(item: LayoutItem, { x = item.x, y = item.y }: Target): boolean 
 }
 
 function move(
-  items: Draft[],
-  item: Draft,
+  items: MutableLayoutItem[],
+  item: MutableLayoutItem,
   target: Target,
   rules: GridRules,
   isUserAction: boolean,
@@ -52,7 +52,7 @@ function move(
   const ordered = orderLayoutItems(items, rules.compactType);
   // The cells that this one reaches first are pushed aside first.
   if (isMovingBack(old, target, rules)) ordered.reverse();
-  const collisions = allCollisions(ordered, item);
+  const collisions = findCollisions(ordered, item);
   if (rules.preventCollision && collisions.length > 0) {
     Object.assign(item, old, { moved: false });
     return;
@@ -71,9 +71,9 @@ function isMovingBack(old: Required<Target>, { x, y }: Target, { compactType }: 
 
 /** Moves an item directly in front of the collider if there is room. Otherwise, moves it one step further. */
 function moveItemAwayFromCollision(
-  items: Draft[],
+  items: MutableLayoutItem[],
   collider: LayoutItem,
-  item: Draft,
+  item: MutableLayoutItem,
   rules: GridRules,
   isUserAction: boolean,
 ): void {
@@ -81,7 +81,7 @@ function moveItemAwayFromCollision(
     rules.compactType === "horizontal" ? (["x", "w"] as const) : (["y", "h"] as const);
   const nested = { ...rules, preventCollision: collider.static === true };
   const before = Math.max(collider[axis] - item[size], 0);
-  const isFree = allCollisions(items, { ...item, [axis]: before, i: "" }).length === 0;
+  const isFree = findCollisions(items, { ...item, [axis]: before, i: "" }).length === 0;
   const canSwap = isUserAction && isFree;
   move(items, item, { [axis]: canSwap ? before : item[axis] + 1 }, nested, false);
 }

@@ -1,4 +1,4 @@
-import { allCollisions, type GridItems, type GridRules, type LayoutItem } from "./layoutItems.ts";
+import { findCollisions, type GridItems, type GridRules, type LayoutItem } from "./layoutItems.ts";
 
 type Size = Pick<LayoutItem, "w" | "h">;
 
@@ -10,13 +10,13 @@ export function resizeLayoutItem(
   rules: GridRules,
 ): GridItems {
   return layout.map((item) =>
-    item.i === key ? { ...item, ...findRoom(layout, item, size, rules) } : item,
+    item.i === key ? { ...item, ...shrinkToFreeRoom(layout, item, size, rules) } : item,
   );
 }
 
-function findRoom(layout: GridItems, item: LayoutItem, size: Size, rules: GridRules): Size {
+function shrinkToFreeRoom(layout: GridItems, item: LayoutItem, size: Size, rules: GridRules): Size {
   if (rules.overlappingWidgets || !rules.preventCollision) return size;
-  const collisions = allCollisions(layout, { ...item, ...size });
+  const collisions = findCollisions(layout, { ...item, ...size });
   if (collisions.length === 0) return size;
   const left = Math.min(...collisions.map(({ x }) => x).filter((x) => x > item.x));
   const top = Math.min(...collisions.map(({ y }) => y).filter((y) => y > item.y));

@@ -1,11 +1,11 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
   copyLayout,
-  type Draft,
   type GridItems,
   type GridRules,
   layoutBottom,
   layoutItemsCollide,
+  type MutableLayoutItem,
 } from "./layoutItems.ts";
 
 /** Moves cells back that extend beyond the last column. They become narrower if necessary. */
@@ -36,7 +36,7 @@ export function syncLayoutWithCells(
   rules: GridRules,
 ): GridItems {
   const places = new Map(layout.map((item) => [item.i, item]));
-  const items: Draft[] = [];
+  const items: MutableLayoutItem[] = [];
   for (const i of keys) {
     items.push({ ...(places.get(i) ?? { i, x: 0, y: layoutBottom(items), w: 1, h: 1 }) });
   }

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
 import { Icon } from "../Icon.tsx";
-import { LeadsOn } from "../panel/LeadsOn.tsx";
-import { useOneStop } from "./useOneStop.ts";
+import { DisclosureArrow } from "../panel/DisclosureArrow.tsx";
+import { useRovingTabIndex } from "./useRovingTabIndex.ts";
 import "../fields/check-box.css";
 import "../fields/radio.css";
 import "./choices.css";
@@ -12,9 +12,9 @@ type ChoicesProps = { label: string; className?: string; children: ReactNode };
 /** A list of things to choose from. May contain headings. */
 export function Choices({ label, className, children }: ChoicesProps) {
   const list = useRef<HTMLFieldSetElement>(null);
-  const listeners = useOneStop(list, ".choice");
+  const listeners = useRovingTabIndex(list, ".choice");
   // Runs after the dialog around the list has opened. Before that, nothing has a position.
-  useEffect(() => showChosen(list.current), []);
+  useEffect(() => scrollToChosen(list.current), []);
   return (
     <fieldset
       ref={list}
@@ -28,7 +28,7 @@ export function Choices({ label, className, children }: ChoicesProps) {
 }
 
 /** If only one thing can be chosen, scrolls to it. */
-function showChosen(list: HTMLElement | null): void {
+function scrollToChosen(list: HTMLElement | null): void {
   const chosen = list?.querySelector(".radio-input:checked")?.getBoundingClientRect();
   const scroller = list?.closest(".panel-content");
   if (!chosen || !scroller) return;
@@ -108,7 +108,7 @@ type ChosenProps = {
 };
 
 /** A row in a list of things that are already chosen. */
-export function Chosen(props: ChosenProps) {
+export function ChosenRow(props: ChosenProps) {
   const { text, start, isFaint, handle, end, onPress, isPressed } = props;
   const texts = (
     <>
@@ -148,7 +148,7 @@ export function ChoiceFolder({ text, icon, isChosen, onOpen, end }: FolderProps)
       <button type="button" className="choice-target" onClick={onOpen}>
         {icon && <Icon src={icon} />}
         <span className="choice-text">{text}</span>
-        <LeadsOn />
+        <DisclosureArrow />
       </button>
       {end}
     </div>

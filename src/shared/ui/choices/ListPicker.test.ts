@@ -12,7 +12,7 @@ function open(data: readonly PickerOption[], initialSelection?: string) {
   const picker = new ListPicker(panel, { name: "picker", label: "Field", data, initialSelection });
   const onSelected = vi.fn();
   picker.events.on("pickeritemselected", onSelected);
-  picker.activate();
+  picker.openList();
   return { panel, picker, onSelected };
 }
 
@@ -36,7 +36,7 @@ test("a new choice is told and leads back, the same one only leads back", () => 
   picker.choose(days[1] as PickerOption);
   expect([panel.page.name, onSelected.mock.calls.length]).toEqual(["info", 0]);
 
-  picker.activate();
+  picker.openList();
   picker.choose(days[0] as PickerOption);
   expect(panel.page.name).toBe("info");
   expect(onSelected).toHaveBeenCalledExactlyOnceWith(days[0]);

@@ -1,4 +1,4 @@
-import { Events } from "../../core/Events.ts";
+import { EventEmitter } from "../../core/EventEmitter.ts";
 import { observeFields } from "../../core/observeFields.ts";
 import type { Panel, PanelPage } from "../panel/Panel.ts";
 
@@ -25,7 +25,7 @@ type Settings = {
 
 /** A field of a panel. Its options are listed on a separate page of the panel. */
 export class ListPicker implements PanelPage {
-  readonly events = new Events<PickerEvents>();
+  readonly events = new EventEmitter<PickerEvents>();
   readonly onDismiss: "apply" | "wait";
   readonly name: string;
   readonly label: string;
@@ -45,7 +45,7 @@ export class ListPicker implements PanelPage {
   }
 
   /** Opens the list, unless it is empty. */
-  activate(): void {
+  openList(): void {
     if (this.data.length === 0) return;
     this.#panel.show(this);
     this.events.fireEvent("pickeractivated");
@@ -55,17 +55,17 @@ export class ListPicker implements PanelPage {
   choose(option: PickerOption): void {
     const isOther = option !== this.selection;
     this.selection = option;
-    this.#leave();
+    this.#closeList();
     if (isOther) this.events.fireEvent("pickeritemselected", option);
   }
 
   cancelPick(): void {
-    this.#leave();
+    this.#closeList();
     this.events.fireEvent("cancelpick");
   }
 
-  #leave(): void {
-    if (this.#panel.page === this) this.#panel.back();
+  #closeList(): void {
+    if (this.#panel.page === this) this.#panel.showPreviousPage();
   }
 }
 

@@ -6,13 +6,13 @@ import { Choice, Choices } from "./Choices.tsx";
 import type { ListPicker } from "./ListPicker.ts";
 
 export const ListPickerField = observer(function ListPickerField(props: { picker: ListPicker }) {
-  const { data, label, selection, activate } = props.picker;
+  const { data, label, selection, openList } = props.picker;
   return (
     <Fact
       className="list-picker-label"
       label={label}
       value={selection?.text}
-      onPress={data.length > 0 ? activate : undefined}
+      onPress={data.length > 0 ? openList : undefined}
     />
   );
 });

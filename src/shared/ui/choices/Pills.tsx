@@ -10,7 +10,7 @@ type Props = {
 };
 
 /** At most this many names are shown. */
-const MOST = 25;
+const MAX_NAMES = 25;
 /**
  * If there are more names than this, or some are missing, the list ends with "more...". There, the user can
  * open the complete list.
@@ -24,7 +24,7 @@ export function Pills({ names, isExcluded, count = names.length }: Props) {
     <span className="pills">
       {isExcluded && <span className="pills-excluded">{texts.EXCLUDED}</span>}
       {names.length === 0 && <span className="pill pill-all">{texts.ALL_MEMBERS_NAME}</span>}
-      <Names names={names.slice(0, MOST)} />
+      <Names names={names.slice(0, MAX_NAMES)} />
       {count > Math.min(MANY, names.length) && <span className="pill">{texts.MORE_MEMBERS}</span>}
     </span>
   );

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
-import { contrastOf, readColor } from "../../charts/colors.ts";
+import { contrastOf, parseColor } from "../../charts/colors.ts";
 import { Segments } from "./Segments.tsx";
 import "../design.css";
 
@@ -28,7 +28,7 @@ test("the chosen segment has an edge that weak eyes can see", async () => {
   const chosen = container.querySelector(".segment:has(:checked)") as Element;
   const { backgroundColor, boxShadow } = getComputedStyle(chosen, "::before");
   // Only finds the opaque shadow, not the soft one, whose colour is half-transparent.
-  const edge = readColor(/^rgb\(.+?\)/.exec(boxShadow)?.[0] ?? "white");
-  const face = readColor(backgroundColor);
+  const edge = parseColor(/^rgb\(.+?\)/.exec(boxShadow)?.[0] ?? "white");
+  const face = parseColor(backgroundColor);
   expect(edge && face && contrastOf(edge, face)).toBeGreaterThan(3);
 });

@@ -20,14 +20,14 @@ export function TextArea({ label, onChange, ...others }: Props) {
         spellCheck
         {...others}
         className="text-field-input text-field-area"
-        onPaste={breakLines}
+        onPaste={pasteWithLineBreaks}
         onInput={(event) => onChange?.(event.currentTarget.value)}
       />
     </label>
   );
 }
 
-function breakLines(event: ClipboardEvent): void {
+function pasteWithLineBreaks(event: ClipboardEvent): void {
   const text = event.clipboardData.getData("text/plain");
   const lines = text.replace(SOFT_BREAKS, "\n");
   if (lines === text) return;

@@ -10,7 +10,7 @@ type Props = Omit<ComponentProps<"input">, "onChange"> & {
 };
 
 /** For addresses, because phones would replace unknown words. */
-const AS_TYPED = { autoCapitalize: "none", autoCorrect: "off" };
+const NO_AUTOCORRECT = { autoCapitalize: "none", autoCorrect: "off" };
 
 export function TextField({ label, error, onChange, className, ...others }: Props) {
   const errorId = useId();
@@ -21,7 +21,7 @@ export function TextField({ label, error, onChange, className, ...others }: Prop
         type="text"
         // Otherwise, browsers would suggest what other users have typed on this device.
         autoComplete="off"
-        {...(others.inputMode === "url" && AS_TYPED)}
+        {...(others.inputMode === "url" && NO_AUTOCORRECT)}
         {...others}
         className={classNames("text-field-input", className)}
         aria-invalid={error ? true : undefined}

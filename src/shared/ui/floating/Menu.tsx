@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { Floating } from "./Floating.tsx";
-import type { Alignment } from "./place.ts";
-import type { Target } from "./useBeside.ts";
+import { FloatingLayer } from "./FloatingLayer.tsx";
+import type { Alignment } from "./placeLayer.ts";
+import type { Target } from "./usePositionBeside.ts";
 import "./menu.css";
 
 type Props = {
@@ -17,7 +17,7 @@ type Props = {
 
 export function Menu({ title, target, alignment, itemId, onClose, children }: Props) {
   return (
-    <Floating
+    <FloatingLayer
       label={title}
       className="menu"
       target={target}
@@ -27,6 +27,6 @@ export function Menu({ title, target, alignment, itemId, onClose, children }: Pr
     >
       <h2 className="menu-title">{title}</h2>
       {children}
-    </Floating>
+    </FloatingLayer>
   );
 }

@@ -9,7 +9,7 @@ import { LoadMaskView } from "../LoadMaskView.tsx";
 import { MessageBox } from "../MessageBox.tsx";
 import { Messages } from "../Messages.ts";
 import { TextsProvider } from "../TextsContext.tsx";
-import { Floating, FloatingLayersProvider } from "./Floating.tsx";
+import { FloatingLayer, FloatingLayersProvider } from "./FloatingLayer.tsx";
 import { FloatingLayers } from "./FloatingLayers.ts";
 import { Modal } from "./Modal.tsx";
 import "../design.css";
@@ -141,9 +141,9 @@ function Menu({ name = "Menu" }) {
   const [isOpen, setIsOpen] = useState(true);
   return (
     isOpen && (
-      <Floating label={name} onClose={() => setIsOpen(false)}>
+      <FloatingLayer label={name} onClose={() => setIsOpen(false)}>
         {name}
-      </Floating>
+      </FloatingLayer>
     )
   );
 }

@@ -6,9 +6,9 @@ import {
   useRef,
 } from "react";
 import { classNames } from "../classNames.ts";
-import { focusPage, isFocusLost, passFocus, STOPS } from "../focus.ts";
+import { focusPage, isFocusLost, keepFocusVisibility, TAB_STOPS } from "../focus.ts";
 import { ignoreEarlierTaps } from "../input/taps.ts";
-import { useSeenPart } from "./seenPart.ts";
+import { useVisibleAreaStyles } from "./getVisibleArea.ts";
 import "./modal.css";
 
 type Props = ComponentProps<"dialog"> & {
@@ -46,20 +46,20 @@ export function Modal({
 }: Props) {
   const dialog = useRef<HTMLDialogElement>(null);
   const pressed = useRef<EventTarget>(null);
-  useSeenPart(dialog);
+  useVisibleAreaStyles(dialog);
 
-  const show = useEffectEvent((element: HTMLDialogElement) => open(element, starts));
+  const show = useEffectEvent((element: HTMLDialogElement) => openWithFocus(element, starts));
   useLayoutEffect(() => {
     const { current: element } = dialog;
     // The button that opened the dialog may be gone when it closes, for example because the device was
     // rotated. The element around the button then gets the focus.
     const around =
       document.activeElement?.parentElement?.closest<HTMLElement>("[tabindex]:not(h1, h2)");
-    passFocus(() => element && show(element));
+    keepFocusVisibility(() => element && show(element));
     ignoreEarlierTaps();
     return () => {
       ignoreEarlierTaps();
-      passFocus(() => {
+      keepFocusVisibility(() => {
         element?.close();
         const isLost = isFocusLost() || element?.contains(document.activeElement);
         if (isLost) around?.focus({ preventScroll: true });
@@ -70,7 +70,8 @@ export function Modal({
       queueMicrotask(() => {
         // Check again. The element that got the focus back may have been removed with the dialog. The page
         // may also have another title now.
-        if (isFocusLost() || document.activeElement === around) passFocus(() => focusPage(around));
+        if (isFocusLost() || document.activeElement === around)
+          keepFocusVisibility(() => focusPage(around));
         if (activeElement !== document.activeElement) return;
         activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
       });
@@ -117,7 +118,7 @@ export function Modal({
  * Lets the browser set the focus when it opens the dialog. On a page with many widgets, it would take long to
  * move the focus afterwards.
  */
-function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
+function openWithFocus(dialog: HTMLDialogElement, starts: readonly string[]): void {
   const found = starts.map((selector) => dialog.querySelector<HTMLElement>(selector));
   const start = found.find((each) => each !== null);
   start?.setAttribute("autofocus", "");
@@ -127,7 +128,7 @@ function open(dialog: HTMLDialogElement, starts: readonly string[]): void {
   // The user continues to write at the end of the text.
   if (first instanceof HTMLTextAreaElement) first.selectionStart = first.value.length;
   // The browser has focused an element that scrolls. Focus the first control in it instead.
-  if (!start && first !== dialog && !first?.matches(STOPS)) {
-    first?.querySelector<HTMLElement>(STOPS)?.focus();
+  if (!start && first !== dialog && !first?.matches(TAB_STOPS)) {
+    first?.querySelector<HTMLElement>(TAB_STOPS)?.focus();
   }
 }

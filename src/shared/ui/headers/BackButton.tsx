@@ -1,5 +1,5 @@
 import { IconButton } from "../Icon.tsx";
-import { ignoreSecondHalf } from "../input/taps.ts";
+import { ignoreSecondClick } from "../input/taps.ts";
 import { useTexts } from "../TextsContext.tsx";
 
 type Props = { itemId: string; onPress: () => void };
@@ -15,7 +15,7 @@ export function BackButton({ itemId, onPress }: Props) {
       data-item-id={itemId}
       src="backg.svg"
       label={useTexts().BACK}
-      onPress={ignoreSecondHalf(onPress)}
+      onPress={ignoreSecondClick(onPress)}
     />
   );
 }

@@ -6,9 +6,9 @@ const english = await loadTexts("english");
 
 function searchFor(text: string): SearchHeader {
   const header = new SearchHeader(() => english, "Members");
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   header.searchText = text;
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   return header;
 }
 
@@ -16,7 +16,7 @@ test("an entered search shows in the title and can be gone on with", () => {
   const header = searchFor("north");
   expect([header.phase, header.title]).toEqual(["results", "Search: north"]);
 
-  header.onEnableSearch(true);
+  header.openOrSubmitSearch(true);
   expect([header.phase, header.searchText]).toEqual(["searching", "north"]);
 });
 
@@ -33,16 +33,16 @@ test.each([
 
 test("a new search starts empty", () => {
   const header = searchFor("north");
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   expect(header.searchText).toBe("");
 });
 
 test("a listener can keep the search open", () => {
   const header = new SearchHeader(() => english, "Members");
   header.events.on("searchentered", (_, text) => text.length > 2);
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   header.searchText = "no";
-  header.onEnableSearch();
+  header.openOrSubmitSearch();
   expect([header.phase, header.title]).toEqual(["searching", "Members"]);
 });
 

@@ -1,5 +1,5 @@
-import { Events } from "../../core/Events.ts";
-import { asSearched } from "../../core/fold.ts";
+import { EventEmitter } from "../../core/EventEmitter.ts";
+import { normalizeSearchInput } from "../../core/normalizeForSearch.ts";
 import { observeFields } from "../../core/observeFields.ts";
 import type { Texts } from "../../text/texts.ts";
 
@@ -20,7 +20,7 @@ type HeaderEvents = {
 
 /** A title that turns into a search field. */
 export class SearchHeader {
-  readonly events = new Events<HeaderEvents>();
+  readonly events = new EventEmitter<HeaderEvents>();
   readonly #texts: () => Texts;
   title = "";
   allowSearch = true;
@@ -38,11 +38,11 @@ export class SearchHeader {
     observeFields(this);
   }
 
-  get searchActivated(): boolean {
+  get isFieldOpen(): boolean {
     return this.phase === "searching";
   }
 
-  get showSearchResults(): boolean {
+  get isSearchActive(): boolean {
     return this.phase !== "idle";
   }
 
@@ -50,9 +50,9 @@ export class SearchHeader {
    * Opens the search field. With `keepTitle`, the field contains the previous search. If the field is already
    * open, submits the search.
    */
-  onEnableSearch(keepTitle = false): void {
-    if (this.searchActivated) {
-      this.searchText = asSearched(this.searchText);
+  openOrSubmitSearch(keepTitle = false): void {
+    if (this.isFieldOpen) {
+      this.searchText = normalizeSearchInput(this.searchText);
       const isAccepted = this.events.fireEvent("searchentered", this, this.searchText);
       if (isAccepted) this.#showResults();
       return;

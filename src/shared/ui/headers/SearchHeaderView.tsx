@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../Icon.tsx";
-import { useBackWithin, useWayBack } from "../panel/panelPage.ts";
+import { useBackAction, useBackHandler } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
 import { BackButton } from "./BackButton.tsx";
 import type { SearchHeader } from "./SearchHeader.ts";
@@ -11,7 +11,7 @@ import "./search-header.css";
 
 type Props = {
   header: SearchHeader;
-  /** See `useWayBack`. */
+  /** See `useBackAction`. */
   onBack?: (() => void) | null | undefined;
   subTitle?: string | undefined;
   /** Buttons between the title and the search buttons. */
@@ -20,28 +20,28 @@ type Props = {
 
 export const SearchHeaderView = observer(function SearchHeaderView(props: Props) {
   const { header, subTitle, children } = props;
-  const onBack = useWayBack(props.onBack);
+  const onBack = useBackAction(props.onBack);
   const texts = useTexts();
   const [settingsTarget, setSettingsTarget] = useState<Element | null>(null);
-  const { searchActivated, showSearchResults } = header;
+  const { isFieldOpen, isSearchActive } = header;
   const element = useRef<HTMLElement>(null);
   // The search field disappears. If it has the focus, the title gets it.
   useLayoutEffect(() => {
-    if (!searchActivated) return;
+    if (!isFieldOpen) return;
     return () => {
       if (document.activeElement !== document.body) return;
       element.current?.querySelector<HTMLElement>(".header-title")?.focus();
     };
-  }, [searchActivated]);
+  }, [isFieldOpen]);
   return (
     <header ref={element} className="standard-header">
       {onBack && <BackButton itemId="backBtn" onPress={onBack} />}
       <div className="search-header-texts">
-        {searchActivated ? <SearchField header={header} /> : <Title header={header} />}
+        {isFieldOpen ? <SearchField header={header} /> : <Title header={header} />}
         {subTitle && <span className="filter-item-sub-title">{subTitle}</span>}
       </div>
       {children}
-      {showSearchResults && header.allowClearSearch && (
+      {isSearchActive && header.allowClearSearch && (
         <IconButton
           data-item-id="clearSearchBtn"
           src="x.svg"
@@ -54,10 +54,10 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
           data-item-id="searchBtn"
           src="searchg.svg"
           label={texts.SEARCH}
-          onPress={() => header.onEnableSearch()}
+          onPress={() => header.openOrSubmitSearch()}
         />
       )}
-      {searchActivated && header.supportsSettings && (
+      {isFieldOpen && header.supportsSettings && (
         <IconButton
           data-item-id="settingsBtn"
           src="dots.svg"
@@ -83,7 +83,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
 const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
   const texts = useTexts();
   const leave = header.allowClearSearch ? header.clearSearch : undefined;
-  useBackWithin(leave);
+  useBackHandler(leave);
   return (
     <input
       type="text"
@@ -105,7 +105,7 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
         if (event.key === "Enter") {
           // The title gets the focus now. Otherwise, the same key would also press it.
           event.preventDefault();
-          header.onEnableSearch();
+          header.openOrSubmitSearch();
         }
         if (event.key !== "Escape" || !leave) return;
         // Escape only ends the search. Otherwise, it would also close the panel.
@@ -134,7 +134,7 @@ const Title = observer(function Title({ header }: { header: SearchHeader }) {
         type="button"
         className="header-title"
         data-item-id="title"
-        onClick={() => header.onEnableSearch(header.showSearchResults)}
+        onClick={() => header.openOrSubmitSearch(header.isSearchActive)}
       >
         <span className="header-title-long">{header.title}</span>
       </button>

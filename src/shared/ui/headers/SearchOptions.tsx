@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { CheckBox } from "../fields/CheckBox.tsx";
 import { Select } from "../fields/Select.tsx";
-import { Floating } from "../floating/Floating.tsx";
+import { FloatingLayer } from "../floating/FloatingLayer.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import type { SearchSettings } from "./SearchHeader.ts";
 
@@ -18,7 +18,7 @@ export function SearchOptions({ settings, target, onClose }: Props) {
   const [chosen, setChosen] = useState(settings);
   const hostCode = texts.IDS_KEY_HOSTCODE;
   return (
-    <Floating
+    <FloatingLayer
       label={texts.SETTINGS}
       className="search-settings"
       target={target}
@@ -54,6 +54,6 @@ export function SearchOptions({ settings, target, onClose }: Props) {
           {texts.CASE_SENSITIVE}
         </CheckBox>
       </div>
-    </Floating>
+    </FloatingLayer>
   );
 }

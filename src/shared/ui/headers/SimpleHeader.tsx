@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
-import { useWayBack } from "../panel/panelPage.ts";
+import { useBackAction } from "../panel/panelPage.ts";
 import { BackButton } from "./BackButton.tsx";
 import "./standard-header.css";
 
@@ -8,7 +8,7 @@ type Props = {
   title: string;
   /** Whether the title is a path of folders, whose end must be visible. */
   isPath?: boolean;
-  /** See `useWayBack`. */
+  /** See `useBackAction`. */
   onBack?: (() => void) | null | undefined;
   /** Buttons after the title. */
   children?: ReactNode;
@@ -16,7 +16,7 @@ type Props = {
 
 /** The bar at the top of a panel or dialog. */
 export function SimpleHeader({ title, isPath = false, children, ...props }: Props) {
-  const onBack = useWayBack(props.onBack);
+  const onBack = useBackAction(props.onBack);
   return (
     <header className="standard-header">
       {onBack && <BackButton itemId="simpleHeaderBackBtn" onPress={onBack} />}

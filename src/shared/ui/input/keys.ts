@@ -13,21 +13,21 @@ const PRESSING: Readonly<Record<string, string>> = {
 /** Users who press the next key sooner have not looked at the screen. */
 export const LOOK_UP_MS = 600;
 /** The code of a key that an input method has used itself. */
-const USED_CODE = 229;
+const INPUT_METHOD_KEY_CODE = 229;
 
 /**
  * Limits the effect of keys in parts of the page, which a selector names. A held key presses a button only
  * once, and never another one that has got the focus since. Keys that an input method uses only reach the
  * field itself.
  */
-export function ignoreStrayKeys(parts: string): void {
+export function ignoreStrayKeys(selector: string): void {
   let meant: EventTarget | undefined;
   const check = (event: KeyboardEvent) => {
     const [target] = event.composedPath();
     if (!event.repeat) meant = target;
-    if (!(target instanceof HTMLElement) || !target.closest(parts)) return;
+    if (!(target instanceof HTMLElement) || !target.closest(selector)) return;
     // Editors listen on the field itself. Adding the same listener again has no effect.
-    if (isForWord(event)) target.addEventListener("keydown", keep);
+    if (isInputMethodKey(event)) target.addEventListener("keydown", stopInputMethodKey);
     const goesOn = PRESSING[event.key];
     if (!event.repeat || !goesOn) return;
     if (target === meant && target.matches(goesOn)) return;
@@ -35,7 +35,7 @@ export function ignoreStrayKeys(parts: string): void {
     event.preventDefault();
   };
   addEventListener("keydown", check, true);
-  ignoreTypedAnswers(parts);
+  ignoreTypedAnswers(selector);
 }
 
 /** If a message appears while the user is typing, the next keys and taps don't answer it. */
@@ -55,7 +55,7 @@ function ignoreTypedAnswers(parts: string): void {
     const [field] = around;
     if (field instanceof Element && field.matches(FIELDS)) {
       // Phone keyboards don't report which letter was typed.
-      last = key.length === 1 || isForWord(event) ? { around, at } : undefined;
+      last = key.length === 1 || isInputMethodKey(event) ? { around, at } : undefined;
       return;
     }
     if (!last || !isTypedOn(event)) return;
@@ -74,8 +74,8 @@ function ignoreTypedAnswers(parts: string): void {
   addEventListener("pointerdown", checkPress, true);
 }
 
-function keep(event: KeyboardEvent): void {
-  if (isForWord(event)) event.stopPropagation();
+function stopInputMethodKey(event: KeyboardEvent): void {
+  if (isInputMethodKey(event)) event.stopPropagation();
 }
 
 /**
@@ -83,6 +83,6 @@ function keep(event: KeyboardEvent): void {
  * and arrows choose one. `isComposing` doesn't say this. In Safari, it is false for such an Enter. With
  * on-screen keyboards, it is true for each word, although their Enter is meant for the page.
  */
-export function isForWord({ keyCode }: Pick<KeyboardEvent, "keyCode">): boolean {
-  return keyCode === USED_CODE;
+export function isInputMethodKey({ keyCode }: Pick<KeyboardEvent, "keyCode">): boolean {
+  return keyCode === INPUT_METHOD_KEY_CODE;
 }

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
-import { scrollByKeys } from "./scrollKeys.ts";
+import { enableScrollKeys } from "./scrollKeys.ts";
 
-scrollByKeys();
+enableScrollKeys();
 
 test("keys scroll a page also from its title and the buttons beside that, but from no field", async () => {
   const { container } = await render(

@@ -20,7 +20,7 @@ const STEPS: Readonly<Record<string, (scroller: Element) => number>> = {
  * Lets the keys scroll a page while its title, or a button beside it, has the focus. Browsers only scroll
  * what is around the focus, but the content is below the title.
  */
-export function scrollByKeys(): void {
+export function enableScrollKeys(): void {
   addEventListener("keydown", (event) => {
     const { defaultPrevented, target } = event;
     const step = readStep(event);
@@ -46,14 +46,16 @@ function findScroller(focused: Element): Element | undefined {
   const part = focused.closest(".card, dialog");
   if (!part) return undefined;
   for (let around: Element | null = focused; around; around = around.parentElement) {
-    if (scrolls(around)) return undefined;
+    if (isScrollable(around)) return undefined;
   }
   const isLarge = ({ clientWidth, clientHeight }: Element) =>
     clientWidth > part.clientWidth / 2 && clientHeight > part.clientHeight / 2;
-  return [...part.querySelectorAll("*")].find((element) => isLarge(element) && scrolls(element));
+  return [...part.querySelectorAll("*")].find(
+    (element) => isLarge(element) && isScrollable(element),
+  );
 }
 
-function scrolls(element: Element): boolean {
+function isScrollable(element: Element): boolean {
   if (element.scrollHeight <= element.clientHeight) return false;
   const { overflowY, visibility } = getComputedStyle(element);
   return /auto|scroll/.test(overflowY) && visibility === "visible";

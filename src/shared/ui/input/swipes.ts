@@ -1,21 +1,21 @@
-import { TREMBLE_PX } from "../../core/tremble.ts";
+import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
 
 /**
  * Works around a fault of Chromium. Where styles forbid scrolling, a swipe still continues invisibly, and the
  * next tap only stops it. In these parts of the page, which a selector names, such swipes end with the touch.
  */
-export function endSwipes(parts: string): void {
+export function endInvisibleSwipes(selector: string): void {
   const watch = (press: PointerEvent) => {
     const { isPrimary, pointerType, target } = press;
     if (!isPrimary || pointerType !== "touch" || !(target instanceof Element)) return;
-    if (target.closest(parts) && !(scrolls(target, "x") && scrolls(target, "y"))) {
-      keepSwipe(press, target);
+    if (target.closest(selector) && !(canScroll(target, "x") && canScroll(target, "y"))) {
+      preventSwipe(press, target);
     }
   };
   addEventListener("pointerdown", watch, true);
 }
 
-function keepSwipe(press: PointerEvent, target: Element): void {
+function preventSwipe(press: PointerEvent, target: Element): void {
   const ended = new AbortController();
   const { signal } = ended;
   let isKept = false;
@@ -25,9 +25,9 @@ function keepSwipe(press: PointerEvent, target: Element): void {
     if (!finger || second) return;
     const x = Math.abs(finger.clientX - press.clientX);
     const y = Math.abs(finger.clientY - press.clientY);
-    if (!isKept && Math.max(x, y) <= TREMBLE_PX) return;
+    if (!isKept && Math.max(x, y) <= TAP_TOLERANCE_PX) return;
     // The first direction counts until the finger is lifted.
-    isKept ||= !scrolls(target, x > y ? "x" : "y");
+    isKept ||= !canScroll(target, x > y ? "x" : "y");
     if (!isKept) ended.abort();
     else if (event.cancelable) event.preventDefault();
   };
@@ -42,9 +42,9 @@ function keepSwipe(press: PointerEvent, target: Element): void {
 /**
  * Whether a finger can scroll something at this element. The search ends at the first element that scrolls.
  */
-function scrolls(element: Element, axis: "x" | "y"): boolean {
+function canScroll(element: Element, axis: "x" | "y"): boolean {
   const { touchAction, overflow } = getComputedStyle(element);
   if (!/auto|manipulation/.test(touchAction) && !touchAction.includes(`pan-${axis}`)) return false;
   const around = element.parentElement;
-  return !around || /auto|scroll/.test(overflow) || scrolls(around, axis);
+  return !around || /auto|scroll/.test(overflow) || canScroll(around, axis);
 }

@@ -4,11 +4,11 @@ const DOUBLE_TAP_MS = 300;
  * After this time, the page has received all earlier taps, and no more are ignored. Otherwise, a device whose
  * clocks disagree could ignore all taps.
  */
-const HEARD_MS = 500;
+const LATE_TAPS_MS = 500;
 /** The time that users need to react to what they see. */
 const REACTION_MS = 300;
 /** The largest distance between the two halves of a double tap. */
-const REACH_PX = 30;
+const DOUBLE_TAP_DISTANCE_PX = 30;
 /**
  * The `detail` of the second click of a double click. Further clicks have higher numbers, and always count.
  */
@@ -36,7 +36,7 @@ interface Press {
 /** The last press. Undefined if it has turned into scrolling. */
 let press: Press | undefined;
 /** A selector for our parts of the page. All other parts get all taps unchanged. */
-let ours = "body";
+let ownParts = "body";
 
 interface Hit {
   readonly control: Element;
@@ -56,49 +56,50 @@ type Aim = "same" | "beside" | "changed";
  * Ignores the second half of a double tap if something else has appeared there after the first half. Only
  * applies to parts of the page, which a selector names.
  */
-export function ignoreStrayTaps(parts: string): void {
-  ours = parts;
+export function ignoreStrayTaps(selector: string): void {
+  ownParts = selector;
   let first: Hit | undefined;
   const check = (event: MouseEvent) => {
     const { type, target } = event;
     if (!(target instanceof Element)) return;
-    const isOurs = target.closest(ours) !== null;
-    const aim = first && findAim(first, target);
-    if (isOurs) putRight(event, aim);
+    const isOurs = target.closest(ownParts) !== null;
+    const aim = first && compareWithHit(first, target);
+    if (isOurs) correctClick(event, aim);
     if (press && type === "click") press.isOver = true;
     const isSecondHalf = event.detail === SECOND_HALF && type !== "mousedown";
-    if (isOurs && isSecondHalf && (aim === "changed" || isSingle(event))) stop(event);
+    if (isOurs && isSecondHalf && (aim === "changed" || isFalseDoubleTap(event)))
+      suppressEvent(event);
     if (event.detail === 1) first = findHit(event, target);
   };
-  addEventListener("pointerdown", begin, true);
-  addEventListener("pointerup", lift, true);
-  addEventListener("pointercancel", drop, true);
+  addEventListener("pointerdown", notePress, true);
+  addEventListener("pointerup", noteRelease, true);
+  addEventListener("pointercancel", forgetPress, true);
   for (const type of ["mousedown", "click", "dblclick"] as const) {
     addEventListener(type, check, true);
   }
 }
 
-function begin(event: PointerEvent): void {
+function notePress(event: PointerEvent): void {
   if (!event.isPrimary) return;
   const followsClick = press?.isOver === true;
-  const count = press && followsClick && follows(press, event) ? press.count + 1 : 1;
+  const count = press && followsClick && isQuickRepeat(press, event) ? press.count + 1 : 1;
   press = { event, count, followsClick, liftedAt: event.timeStamp, isOver: false };
 }
 
-function lift({ isPrimary, timeStamp }: PointerEvent): void {
+function noteRelease({ isPrimary, timeStamp }: PointerEvent): void {
   if (press && isPrimary) press.liftedAt = timeStamp;
 }
 
-function drop(): void {
+function forgetPress(): void {
   press = undefined;
 }
 
-function follows(last: Press, event: PointerEvent): boolean {
+function isQuickRepeat(last: Press, event: PointerEvent): boolean {
   return event.timeStamp - last.liftedAt < DOUBLE_TAP_MS && isNear(last.event, event);
 }
 
 function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
-  return Math.hypot(clientX - last.clientX, clientY - last.clientY) < REACH_PX;
+  return Math.hypot(clientX - last.clientX, clientY - last.clientY) < DOUBLE_TAP_DISTANCE_PX;
 }
 
 /**
@@ -106,7 +107,7 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
  * has the current time, even if it had to wait for a busy page. Other browsers also count presses that were
  * no taps.
  */
-function putRight(event: MouseEvent, aim: Aim | undefined): void {
+function correctClick(event: MouseEvent, aim: Aim | undefined): void {
   // Screen readers click without a press.
   if (!press || !isFinger(press) || press.isOver || event.detail === 0) return;
   // Two quick taps on neighbouring rows of a grid are not a double tap, even if they are close to each other.
@@ -116,7 +117,7 @@ function putRight(event: MouseEvent, aim: Aim | undefined): void {
 }
 
 /** Whether the browser reports a double tap, although the first press was no tap. */
-function isSingle({ type }: MouseEvent): boolean {
+function isFalseDoubleTap({ type }: MouseEvent): boolean {
   return type === "dblclick" && press?.followsClick === false && isFinger(press);
 }
 
@@ -129,10 +130,10 @@ function isFinger({ event }: Press): boolean {
  * Ignores the load mask. If it disappears while the user is tapping, the taps were meant for what is below.
  */
 function findHit({ clientX: x, clientY: y }: MouseEvent, target: Element): Hit | undefined {
-  return target.closest(".load-mask") ? undefined : hitOn(target, x, y);
+  return target.closest(".load-mask") ? undefined : makeHit(target, x, y);
 }
 
-function hitOn(target: Element, x: number, y: number): Hit {
+function makeHit(target: Element, x: number, y: number): Hit {
   const control = findControl(target);
   const text = control.matches(CELLS) ? control.textContent : undefined;
   return { control, text, x, y };
@@ -143,7 +144,7 @@ function findControl(target: Element): Element {
   return (control instanceof HTMLLabelElement && control.control) || control;
 }
 
-function findAim({ control, text, x, y }: Hit, target: Element): Aim {
+function compareWithHit({ control, text, x, y }: Hit, target: Element): Aim {
   const hit = findControl(target);
   if (control.contains(hit)) return "same";
   const there = findControl(document.elementFromPoint(x, y) ?? document.body);
@@ -151,7 +152,7 @@ function findAim({ control, text, x, y }: Hit, target: Element): Aim {
   return there.contains(hit) ? "same" : "beside";
 }
 
-function stop(event: Event): void {
+function suppressEvent(event: Event): void {
   event.stopPropagation();
   event.preventDefault();
 }
@@ -167,18 +168,18 @@ export function ignoreEarlierTaps({ wasAwaited = false } = {}): void {
   const heard = new AbortController();
   let seenAt = Number.POSITIVE_INFINITY;
   const ignore = (event: MouseEvent) => {
-    if (event.target instanceof Element && !event.target.closest(ours)) return;
+    if (event.target instanceof Element && !event.target.closest(ownParts)) return;
     // Clicks from keys have a `detail` of 0, and clicks from scripts are not trusted.
     const isTap = event.isTrusted && event.detail > 0;
-    const heededAt = before && isAgain(before, event) ? seenAt + REACTION_MS : seenAt;
+    const heededAt = before && isRepeatedTap(before, event) ? seenAt + REACTION_MS : seenAt;
     const isEarly = event.timeStamp < heededAt || beganElsewhere(event, seenAt);
-    if (isTap && isEarly) stop(event);
+    if (isTap && isEarly) suppressEvent(event);
   };
   addEventListener("click", ignore, { capture: true, signal: heard.signal });
   // The new content is drawn right after this callback. On a busy page, a timer would run too late.
   requestAnimationFrame(() => {
     seenAt = performance.now();
-    setTimeout(() => heard.abort(), HEARD_MS);
+    setTimeout(() => heard.abort(), LATE_TAPS_MS);
   });
 }
 
@@ -188,14 +189,14 @@ function beganElsewhere(click: MouseEvent, seenAt: number): boolean {
   if (!press || press.liftedAt !== click.timeStamp || press.event.timeStamp >= seenAt) return false;
   const { target, clientX: x, clientY: y } = press.event;
   if (!(target instanceof Element && click.target instanceof Element)) return false;
-  return findAim(hitOn(target, x, y), click.target) === "changed";
+  return compareWithHit(makeHit(target, x, y), click.target) === "changed";
 }
 
 /**
  * Whether a click is at the position of the last press, but not on the same button. A user may well want to
  * tap a button such as "Back" twice.
  */
-function isAgain(last: PointerEvent, event: MouseEvent): boolean {
+function isRepeatedTap(last: PointerEvent, event: MouseEvent): boolean {
   const control = last.target instanceof Element ? last.target.closest("button") : null;
   return !(control && event.composedPath().includes(control)) && isNear(last, event);
 }
@@ -209,14 +210,14 @@ export function ignoreRelease(): void {
   const options = { capture: true, signal: ended.signal };
   const end = () => ended.abort();
   // Scripts may click as well, for example to save what was moved.
-  addEventListener("click", (event) => event.isTrusted && stop(event), options);
+  addEventListener("click", (event) => event.isTrusted && suppressEvent(event), options);
   // Otherwise, Android would select a word in what has opened there, and offer to copy it.
-  addEventListener("selectstart", stop, options);
+  addEventListener("selectstart", suppressEvent, options);
   for (const type of ["click", "pointerdown", "keydown"]) addEventListener(type, end, options);
 }
 
 /** Returns a listener for clicks that ignores the second half of a double click. */
-export function ignoreSecondHalf<Click extends Pick<MouseEvent, "detail">>(
+export function ignoreSecondClick<Click extends Pick<MouseEvent, "detail">>(
   act: ((click: Click) => void) | undefined,
 ) {
   return (click: Click): void => {

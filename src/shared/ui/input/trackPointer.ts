@@ -1,8 +1,8 @@
-import { TREMBLE_PX } from "../../core/tremble.ts";
+import { TAP_TOLERANCE_PX } from "../../core/tremble.ts";
 import { ignoreRelease } from "./taps.ts";
 
 /** Something that the user is dragging. */
-export interface Held {
+export interface DraggedThing {
   /** Aborts when the drag has ended. */
   readonly ended: AbortSignal;
   follow(event: MouseEvent): void;
@@ -16,7 +16,7 @@ export interface Held {
  * or if the browser cancels the drag, for example because of a second finger. It also goes back if the mouse
  * button was released in another window, where the page can't notice it.
  */
-export function trackPointer(press: PointerEvent, element: HTMLElement, held: Held): void {
+export function trackPointer(press: PointerEvent, element: HTMLElement, held: DraggedThing): void {
   const signal = held.ended;
   let last = press;
   let hasMoved = false;
@@ -32,10 +32,10 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
       return;
     }
     const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
-    if (!hasMoved && distance <= TREMBLE_PX) return;
+    if (!hasMoved && distance <= TAP_TOLERANCE_PX) return;
     // Not captured earlier, because taps in the content would then miss their buttons.
     if (!hasMoved && element.isConnected) element.setPointerCapture(event.pointerId);
-    if (!hasMoved) giveUpByEscape(giveUp, signal);
+    if (!hasMoved) cancelOnEscape(giveUp, signal);
     hasMoved = true;
     last = event;
     held.follow(event);
@@ -57,14 +57,14 @@ export function trackPointer(press: PointerEvent, element: HTMLElement, held: He
   window.addEventListener("scroll", scroll, { signal, capture: true });
   // The pressed element may be replaced in the page. Browsers still ask only the old element whether to
   // scroll.
-  press.target?.addEventListener("touchmove", keepStill, { signal, passive: false });
+  press.target?.addEventListener("touchmove", preventScroll, { signal, passive: false });
   // Otherwise, the browser would select text, drag images and links away, or show a menu for them.
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {
     window.addEventListener(type, (event) => event.preventDefault(), { signal });
   }
 }
 
-function keepStill(event: Event): void {
+function preventScroll(event: Event): void {
   if (event.cancelable) event.preventDefault();
 }
 
@@ -72,7 +72,7 @@ function keepStill(event: Event): void {
  * Calls `giveUp` when the user presses Escape. While the user holds something, the key has no other effect,
  * such as closing a dialog.
  */
-export function giveUpByEscape(giveUp: () => void, signal: AbortSignal): void {
+export function cancelOnEscape(giveUp: () => void, signal: AbortSignal): void {
   const hear = (event: KeyboardEvent) => {
     if (event.key !== "Escape") return;
     event.preventDefault();

@@ -2,7 +2,7 @@ import { useRef } from "react";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { useOneStop } from "../choices/useOneStop.ts";
+import { useRovingTabIndex } from "../choices/useRovingTabIndex.ts";
 import { LazyRows } from "./LazyRows.tsx";
 
 test("rows of a long list are drawn when they come near, and there is room for them before", async () => {
@@ -28,7 +28,7 @@ test("rows of a long list are drawn when they come near, and there is room for t
 function Buttons({ count }: { count: number }) {
   const list = useRef<HTMLUListElement>(null);
   return (
-    <ul ref={list} style={{ blockSize: 600, overflowY: "auto" }} {...useOneStop(list, "li")}>
+    <ul ref={list} style={{ blockSize: 600, overflowY: "auto" }} {...useRovingTabIndex(list, "li")}>
       <LazyRows rows={Array.from({ length: count }, (_, index) => `Row ${index}`)}>
         {(row) => (
           <li style={{ blockSize: 72 }}>

@@ -1,5 +1,5 @@
 import { Fragment, type Key, type ReactNode } from "react";
-import { useOnceNear } from "../useNear.ts";
+import { useWasNearScreen } from "../useIsNearScreen.ts";
 
 const BATCH = 50;
 /** The approximate height of a row. */
@@ -35,6 +35,6 @@ export function LazyRows<Row>(props: Props<Row>) {
 type BatchProps = { isWanted: boolean; count: number; draw: () => ReactNode };
 
 function Batch({ isWanted, count, draw }: BatchProps) {
-  const [place, isNear] = useOnceNear(isWanted);
+  const [place, isNear] = useWasNearScreen(isWanted);
   return isNear ? draw() : <li ref={place} aria-hidden style={{ blockSize: count * ROW_PX }} />;
 }

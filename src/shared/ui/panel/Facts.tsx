@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { classNames } from "../classNames.ts";
-import { LeadsOn } from "./LeadsOn.tsx";
+import { DisclosureArrow } from "./DisclosureArrow.tsx";
 import "./facts.css";
 
 type Props = {
@@ -32,7 +32,7 @@ export function Fact({ label, value, onPress, className, itemId }: Props) {
     <button type="button" className={names} data-item-id={itemId} onClick={onPress}>
       {texts}
       <span className="fact-arrow">
-        <LeadsOn />
+        <DisclosureArrow />
       </span>
     </button>
   );

@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { classNames } from "../classNames.ts";
-import { LeadsOn } from "./LeadsOn.tsx";
+import { DisclosureArrow } from "./DisclosureArrow.tsx";
 import "./figures.css";
 
 type FiguresProps = { title?: string | undefined; children: ReactNode };
@@ -53,7 +53,7 @@ export function Figure({ label, value, isMain, onPress, image, className }: Figu
             onClick={onPress}
           >
             <span className="figure-text">{value}</span>
-            <LeadsOn />
+            <DisclosureArrow />
           </button>
         ) : (
           value

@@ -4,7 +4,7 @@ import { Panel, type PanelPage } from "./Panel.ts";
 type Editor = PanelPage & { isChanged: boolean };
 
 function editor(name: string, more: Partial<PanelPage> = {}): Editor {
-  return { name, isChanged: true, apply: vi.fn(() => true), drop: vi.fn(), ...more };
+  return { name, isChanged: true, apply: vi.fn(() => true), discardChanges: vi.fn(), ...more };
 }
 
 /** Returns a page whose change the server has not answered yet. */
@@ -44,9 +44,11 @@ test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: n
   const second = editor("second", onBack && { onBack });
   const panel = new Panel(unchanged("info"));
   panel.show(second);
-  panel.leavePage();
+  panel.handleBackIcon();
   await vi.waitFor(() => {
-    const [sent, dropped] = [second.apply, second.drop].map((each) => vi.mocked(each)?.mock.calls);
+    const [sent, dropped] = [second.apply, second.discardChanges].map(
+      (each) => vi.mocked(each)?.mock.calls,
+    );
     const happened = { page: panel.page.name, sent: sent?.length, dropped: dropped?.length };
     expect(happened).toEqual(expected);
   });
@@ -66,12 +68,12 @@ test("whoever leaves after a refusal gives the change up, unless it was worked o
   const info = editor("info", { apply: vi.fn(() => false) });
   const panel = new Panel(info);
   await panel.dismiss();
-  panel.goOn();
+  panel.forgetRefusal();
   await panel.dismiss();
   expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([true, 2]);
   await panel.dismiss();
   expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([false, 2]);
-  expect(info.drop).toHaveBeenCalledOnce();
+  expect(info.discardChanges).toHaveBeenCalledOnce();
 });
 
 test.each([
@@ -81,10 +83,10 @@ test.each([
   const info = editor("info");
   const panel = new Panel(info);
   panel.show(page);
-  await panel.goBack();
+  await panel.handleBackGesture();
   expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
   expect(info.apply).not.toHaveBeenCalled();
-  await panel.goBack();
+  await panel.handleBackGesture();
   expect(panel.isOpen).toBe(false);
   expect(info.apply).toHaveBeenCalledOnce();
 });
@@ -97,10 +99,12 @@ test.each<[string, PanelPage["onDismiss"], string]>([
   const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
   const panel = new Panel(info);
   panel.show(search);
-  await panel.goBack();
+  await panel.handleBackGesture();
   expect([panel.isOpen, panel.page.name]).toEqual([true, left]);
-  expect(vi.mocked(search.drop)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
-  expect([info.drop, info.apply].map((call) => vi.mocked(call)?.mock.calls.length)).toEqual([0, 0]);
+  expect(vi.mocked(search.discardChanges)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
+  expect(
+    [info.discardChanges, info.apply].map((call) => vi.mocked(call)?.mock.calls.length),
+  ).toEqual([0, 0]);
 });
 
 test("Cancel drops what its own page changed, and goes one page back", async () => {
@@ -108,11 +112,11 @@ test("Cancel drops what its own page changed, and goes one page back", async () 
   const panel = new Panel(info);
   panel.show(measures);
   panel.cancel();
-  expect(measures.drop).toHaveBeenCalledOnce();
+  expect(measures.discardChanges).toHaveBeenCalledOnce();
   expect([panel.page.name, panel.isOpen, panel.isChanged]).toEqual(["info", true, true]);
 
   panel.cancel();
-  expect(info.drop).toHaveBeenCalledOnce();
+  expect(info.discardChanges).toHaveBeenCalledOnce();
   expect(panel.isOpen).toBe(false);
   expect(info.apply).not.toHaveBeenCalled();
 });
@@ -156,21 +160,21 @@ test("leaving the page beneath sends nothing, nor anything more of what was unde
   const panel = new Panel(first);
   panel.show(second);
   const applied = panel.apply();
-  panel.leave();
+  panel.discardAndClose();
   answer(true);
   await applied;
   expect(second.apply).not.toHaveBeenCalled();
-  expect(second.drop).toHaveBeenCalledOnce();
+  expect(second.discardChanges).toHaveBeenCalledOnce();
 });
 
 test("a page that is opened again begins anew", () => {
   const panel = new Panel(unchanged("info"));
   const picker = unchanged("picker");
   panel.show(picker);
-  const { id } = panel.shown;
-  panel.back();
-  expect(panel.left?.id).toBe(id);
+  const { id } = panel.currentEntry;
+  panel.showPreviousPage();
+  expect(panel.leavingEntry?.id).toBe(id);
   panel.show(picker);
-  expect(panel.left).toBeUndefined();
-  expect(panel.shown.id).not.toBe(id);
+  expect(panel.leavingEntry).toBeUndefined();
+  expect(panel.currentEntry.id).not.toBe(id);
 });

@@ -25,13 +25,13 @@ export interface PanelPage {
    * Called first when the user taps Apply or Cancel. Closes something that is open within the page, such as a
    * search. Returns false if nothing is open. The tap then applies to the page itself.
    */
-  stepBack?(cause: "apply" | "cancel"): boolean;
+  closeInnerPart?(cause: "apply" | "cancel"): boolean;
   /** Called first for the back gesture, if the page shows its own way back. */
   readonly wayBack?: (() => void) | undefined;
   /** Only called if there are changes. If it returns false, the panel stays open with all changes. */
   apply?(): boolean | Promise<boolean>;
   /** Discards the changes. Only called if there are any. Must not send anything. */
-  drop?(): void;
+  discardChanges?(): void;
 }
 
 /** A page in a panel. If the same page is opened again later, it starts from the beginning. */
@@ -51,25 +51,25 @@ export class Panel {
   #isRefused = false;
   #settling: Promise<void> | undefined = undefined;
   /** What the back gesture does first on a page, because something is open there, such as a search field. */
-  readonly #backWithin = new Map<PanelPage, () => void>();
+  readonly #backHandlers = new Map<PanelPage, () => void>();
   isOpen = true;
   entries: readonly Entry[] = [];
   /** The page from which the user has just gone back. It is visible until it has slid away. */
-  left: Entry | undefined;
+  leavingEntry: Entry | undefined;
 
   constructor(first: PanelPage) {
     observeFields(this);
-    this.entries = [this.#entryOf(first)];
+    this.entries = [this.#makeEntry(first)];
   }
 
-  get shown(): Entry {
+  get currentEntry(): Entry {
     const entry = this.entries.at(-1);
     if (!entry) throw new Error("A panel always has a page.");
     return entry;
   }
 
   get page(): PanelPage {
-    return this.shown.page;
+    return this.currentEntry.page;
   }
 
   /** Whether this page or an earlier one has changes that are not applied yet. */
@@ -78,42 +78,42 @@ export class Panel {
   }
 
   show(page: PanelPage): void {
-    this.left = undefined;
-    this.entries = [...this.entries, this.#entryOf(page)];
+    this.leavingEntry = undefined;
+    this.entries = [...this.entries, this.#makeEntry(page)];
   }
 
   /**
    * Goes to the previous page, or closes the panel if this is the first one. Changes are neither applied nor
    * discarded.
    */
-  back(): void {
+  showPreviousPage(): void {
     if (this.entries.length === 1) {
       this.close();
       return;
     }
-    this.left = this.shown;
+    this.leavingEntry = this.currentEntry;
     this.entries = this.entries.slice(0, -1);
   }
 
   /** Called when the user taps the back icon. */
-  leavePage(): void {
+  handleBackIcon(): void {
     const { isChanged, onBack = "keep" } = this.page;
     if (onBack === "drop") this.cancel();
     else if (onBack === "apply" && isChanged) void this.apply();
-    else this.back();
+    else this.showPreviousPage();
   }
 
   backToStart(): void {
     if (this.entries.length === 1) return;
-    this.left = this.shown;
+    this.leavingEntry = this.currentEntry;
     this.entries = this.entries.slice(0, 1);
   }
 
   /** Discards the changes on this page, and leaves it. */
   cancel(): void {
-    if (this.#isApplying || this.page.stepBack?.("cancel")) return;
-    if (this.page.isChanged) this.page.drop?.();
-    this.back();
+    if (this.#isApplying || this.page.closeInnerPart?.("cancel")) return;
+    if (this.page.isChanged) this.page.discardChanges?.();
+    this.showPreviousPage();
   }
 
   /**
@@ -121,13 +121,13 @@ export class Panel {
    * refused.
    */
   async apply(): Promise<void> {
-    if (this.#isApplying || this.page.stepBack?.("apply")) return;
+    if (this.#isApplying || this.page.closeInnerPart?.("apply")) return;
     this.#isApplying = true;
     try {
       const isDone = await this.#applyPages();
       this.#isRefused = !isDone;
       if (isDone) this.close();
-      else if (this.#isFinishing) this.leave();
+      else if (this.#isFinishing) this.discardAndClose();
     } finally {
       this.#isApplying = false;
       this.#isFinishing = false;
@@ -139,22 +139,23 @@ export class Panel {
    * icon. If that icon applies changes, this dismisses the panel instead. The user can always leave, but may
    * first be asked about changes.
    */
-  async goBack(): Promise<void> {
+  async handleBackGesture(): Promise<void> {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying) return;
     const { isChanged, onBack = "keep", onDismiss } = this.page;
-    const wayBack = this.#backWithin.get(this.page) ?? this.page.wayBack;
+    const wayBack = this.#backHandlers.get(this.page) ?? this.page.wayBack;
     if (wayBack) return wayBack();
     if (isChanged && onDismiss === "wait") return this.cancel();
-    if (isChanged && typeof onDismiss === "function") return this.#ask(onDismiss, this.cancel);
+    if (isChanged && typeof onDismiss === "function")
+      return this.#leaveIfAgreed(onDismiss, this.cancel);
     const canWait = !isChanged || onBack === "keep";
-    return canWait && this.entries.length > 1 ? this.back() : this.dismiss();
+    return canWait && this.entries.length > 1 ? this.showPreviousPage() : this.dismiss();
   }
 
   /** Until the returned function is called, the back gesture calls `goBack` before it leaves the page. */
-  goBackBy(page: PanelPage, goBack: () => void): () => void {
-    this.#backWithin.set(page, goBack);
-    return () => void this.#backWithin.delete(page);
+  addBackHandler(page: PanelPage, goBack: () => void): () => void {
+    this.#backHandlers.set(page, goBack);
+    return () => void this.#backHandlers.delete(page);
   }
 
   /** Called when the user taps beside the panel, or goes back from its first page. */
@@ -162,17 +163,18 @@ export class Panel {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying || !this.isOpen) return;
     const { onDismiss = "apply" } = this.page;
-    if (!this.isChanged || onDismiss === "drop") return this.leave();
-    if (onDismiss === "apply") return this.#isRefused ? this.leave() : this.apply();
-    if (typeof onDismiss === "function") return this.#ask(onDismiss, this.leave);
-    if (!this.page.isChanged) this.back();
+    if (!this.isChanged || onDismiss === "drop") return this.discardAndClose();
+    if (onDismiss === "apply") return this.#isRefused ? this.discardAndClose() : this.apply();
+    if (typeof onDismiss === "function")
+      return this.#leaveIfAgreed(onDismiss, this.discardAndClose);
+    if (!this.page.isChanged) this.showPreviousPage();
   }
 
   /**
    * Call when the user does something in the panel. If the changes were refused, they may be different now,
    * so they will be applied again.
    */
-  goOn(): void {
+  forgetRefusal(): void {
     this.#isRefused = false;
   }
 
@@ -180,29 +182,29 @@ export class Panel {
    * Call while the server calculates the effects of a change. Until it has answered, the panel doesn't know
    * what to apply, and the user can't dismiss it.
    */
-  async settle(change: Promise<void>): Promise<void> {
+  async waitForCalculation(change: Promise<void>): Promise<void> {
     this.#settling = change;
     await change;
     if (this.#settling === change) this.#settling = undefined;
   }
 
   /** Closes the panel and discards all changes, because what it was about is gone. Nothing is sent. */
-  leave(): void {
-    for (const { page } of this.entries) if (page.isChanged) page.drop?.();
+  discardAndClose(): void {
+    for (const { page } of this.entries) if (page.isChanged) page.discardChanges?.();
     this.close();
   }
 
   /** Like `leave`, but waits for changes that are being applied. */
-  finish(): void {
+  closeAfterApplying(): void {
     if (this.#isApplying) this.#isFinishing = true;
-    else this.leave();
+    else this.discardAndClose();
   }
 
   close(): void {
     this.isOpen = false;
   }
 
-  async #ask(whether: () => Promise<boolean>, leave: () => void): Promise<void> {
+  async #leaveIfAgreed(whether: () => Promise<boolean>, leave: () => void): Promise<void> {
     if (await whether()) leave();
   }
 
@@ -214,7 +216,7 @@ export class Panel {
     return true;
   }
 
-  #entryOf(page: PanelPage): Entry {
+  #makeEntry(page: PanelPage): Entry {
     this.#count += 1;
     return { id: `${page.name}-${this.#count}`, page };
   }

@@ -102,7 +102,7 @@ type ChangesBarProps = {
  * The buttons Cancel and Apply. Cancel is left out if there are no changes to discard and no page to go back
  * to.
  */
-export const ChangesBar = observer(function ChangesBar(props: ChangesBarProps) {
+export const ApplyCancelBar = observer(function ChangesBar(props: ChangesBarProps) {
   const { cancelId = "cancelBtn", applyId = "applyBtn", isSteady = false, children } = props;
   const { panel, isCard, onBack } = usePanelPage();
   const texts = useTexts();

@@ -5,7 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { loadTexts } from "../../text/texts.ts";
-import { FloatingLayersProvider } from "../floating/Floating.tsx";
+import { FloatingLayersProvider } from "../floating/FloatingLayer.tsx";
 import { FloatingLayers } from "../floating/FloatingLayers.ts";
 import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
@@ -14,7 +14,7 @@ import { TextsProvider } from "../TextsContext.tsx";
 import { Fact } from "./Facts.tsx";
 import { Figure, Figures } from "./Figures.tsx";
 import { Panel } from "./Panel.ts";
-import { ChangesBar, PanelContent } from "./PanelParts.tsx";
+import { ApplyCancelBar, PanelContent } from "./PanelParts.tsx";
 import { PanelView } from "./PanelView.tsx";
 import { usePanelPage } from "./panelPage.ts";
 import "../design.css";
@@ -31,7 +31,7 @@ const List = observer(function List({ height }: { height: number }) {
       <PanelContent>
         <div style={{ height }}>List</div>
       </PanelContent>
-      <ChangesBar />
+      <ApplyCancelBar />
     </>
   );
 });

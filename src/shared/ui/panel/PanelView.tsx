@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useRef } from "react";
-import { Card, Cards } from "../Cards.tsx";
 import { classNames } from "../classNames.ts";
-import { Floating, useFloatingLayers, WaitingLayer } from "../floating/Floating.tsx";
-import type { Alignment } from "../floating/place.ts";
-import type { Target } from "../floating/useBeside.ts";
+import { FloatingLayer, useFloatingLayers, WaitingLayer } from "../floating/FloatingLayer.tsx";
+import type { Alignment } from "../floating/placeLayer.ts";
+import type { Target } from "../floating/usePositionBeside.ts";
+import { PageStack, StackedPage } from "../PageStack.tsx";
 import type { Panel, PanelPage } from "./Panel.ts";
 import { PageContext } from "./panelPage.ts";
 import { useTitleForLostFocus } from "./useTitleForLostFocus.ts";
@@ -36,7 +36,11 @@ export const PanelView = observer(function PanelView(props: Props) {
   const { panel } = props;
   const layers = useFloatingLayers();
   if (!panel.isOpen) return null;
-  return layers?.isCovered ? <WaitingLayer onLeave={panel.leave} /> : <OpenPanel {...props} />;
+  return layers?.isCovered ? (
+    <WaitingLayer onLeave={panel.discardAndClose} />
+  ) : (
+    <OpenPanel {...props} />
+  );
 });
 
 /**
@@ -51,13 +55,17 @@ const STARTS = [
 const OpenPanel = observer(function OpenPanel(props: Props) {
   const { panel, label, target, alignment = "tc-bc", edge, className, itemId, children } = props;
   const { beside, describedBy } = props;
-  const { entries, left, shown } = panel;
-  const closers = { dismissed: panel.dismiss, back: panel.goBack, left: panel.leave };
+  const { entries, leavingEntry, currentEntry } = panel;
+  const closers = {
+    dismissed: panel.dismiss,
+    back: panel.handleBackGesture,
+    left: panel.discardAndClose,
+  };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
   useTitleForLostFocus(content);
   return (
-    <Floating
+    <FloatingLayer
       label={label}
       describedBy={describedBy}
       starts={STARTS}
@@ -72,21 +80,30 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
       <div
         ref={content}
         className="panel-pages"
-        onClickCapture={panel.goOn}
-        onInputCapture={panel.goOn}
+        onClickCapture={panel.forgetRefusal}
+        onInputCapture={panel.forgetRefusal}
       >
-        <Cards shown={shown.id} slide={left ? "right" : "left"} isFitted={edge === undefined}>
-          {(left ? [...entries, left] : entries).map(({ id, page }, index) => (
-            <Card key={id} name={id} itemId={page.name}>
+        <PageStack
+          shown={currentEntry.id}
+          slide={leavingEntry ? "right" : "left"}
+          isFitted={edge === undefined}
+        >
+          {(leavingEntry ? [...entries, leavingEntry] : entries).map(({ id, page }, index) => (
+            <StackedPage key={id} name={id} itemId={page.name}>
               <PageContext
-                value={{ panel, page, isCard, onBack: index > 0 ? panel.leavePage : undefined }}
+                value={{
+                  panel,
+                  page,
+                  isCard,
+                  onBack: index > 0 ? panel.handleBackIcon : undefined,
+                }}
               >
                 <section className="panel-page">{children(page)}</section>
               </PageContext>
-            </Card>
+            </StackedPage>
           ))}
-        </Cards>
+        </PageStack>
       </div>
-    </Floating>
+    </FloatingLayer>
   );
 });

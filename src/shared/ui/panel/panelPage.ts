@@ -1,7 +1,7 @@
 import { createContext, useContext, useEffect } from "react";
 import type { Panel, PanelPage } from "./Panel.ts";
 
-interface PageSetting {
+interface PageContextValue {
   readonly panel: Panel;
   readonly page: PanelPage;
   readonly isCard: boolean;
@@ -9,10 +9,10 @@ interface PageSetting {
   readonly onBack: (() => void) | undefined;
 }
 
-export const PageContext = createContext<PageSetting | undefined>(undefined);
+export const PageContext = createContext<PageContextValue | undefined>(undefined);
 
 /** Returns the panel around a page, and its way back. */
-export function usePanelPage(): PageSetting {
+export function usePanelPage(): PageContextValue {
   const setting = useContext(PageContext);
   if (!setting) throw new Error("This view is to stand on the page of a panel.");
   return setting;
@@ -22,16 +22,16 @@ export function usePanelPage(): PageSetting {
  * Returns what the back icon of a header does. By default, it goes to the previous page of the panel. Pass a
  * function if something within the page must close first, or null for a header without the icon.
  */
-export function useWayBack(given: (() => void) | null | undefined): (() => void) | undefined {
+export function useBackAction(given: (() => void) | null | undefined): (() => void) | undefined {
   const page = useContext(PageContext);
   return given === undefined ? page?.onBack : (given ?? undefined);
 }
 
 /** As long as the component exists, the back gesture calls `goBack` before it leaves the page. */
-export function useBackWithin(goBack: (() => void) | undefined): void {
+export function useBackHandler(goBack: (() => void) | undefined): void {
   const { page, panel } = useContext(PageContext) ?? {};
   useEffect(
-    () => (page && goBack ? panel?.goBackBy(page, goBack) : undefined),
+    () => (page && goBack ? panel?.addBackHandler(page, goBack) : undefined),
     [page, panel, goBack],
   );
 }

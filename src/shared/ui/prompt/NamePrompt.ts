@@ -1,6 +1,6 @@
-import { asMeant } from "../../core/fold.ts";
+import { normalizeInput } from "../../core/normalizeForSearch.ts";
 import { observeFields } from "../../core/observeFields.ts";
-import { oneAtATime } from "../../core/oneAtATime.ts";
+import { shareRunningCall } from "../../core/shareRunningCall.ts";
 import type { Messages } from "../Messages.ts";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
 
@@ -41,9 +41,9 @@ export class NamePrompt implements PanelPage {
     this.text = text;
   }
 
-  readonly submit = oneAtATime(async () => {
+  readonly submit = shareRunningCall(async () => {
     // An unchanged name is not normalised, because another user may have written it.
-    const name = this.isChanged ? asMeant(this.text) : this.text;
+    const name = this.isChanged ? normalizeInput(this.text) : this.text;
     if (name === this.wording.present || (await this.#submit(name))) this.panel.close();
   });
 }

@@ -8,7 +8,7 @@ import { PanelView } from "../panel/PanelView.tsx";
 import { useTexts } from "../TextsContext.tsx";
 import type { NamePrompt } from "./NamePrompt.ts";
 
-const LONGEST_NAME = 256;
+const MAX_NAME_LENGTH = 256;
 const FIELD_IDS = {
   dashboard: "savedDashboardNameField",
   collection: "savedCollectionNameField",
@@ -39,7 +39,7 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
               label={texts.IDS_ST_NAME_2}
               data-item-id={FIELD_IDS[kind]}
               name={FIELD_IDS[kind]}
-              maxLength={LONGEST_NAME}
+              maxLength={MAX_NAME_LENGTH}
               placeholder={present}
               ref={field}
               value={text}
@@ -47,7 +47,7 @@ export const NamePromptView = observer(function NamePromptView({ prompt }: { pro
             />
           </PanelFields>
           <PanelBar>
-            <Button className="cancelBtn" onPress={panel.leave}>
+            <Button className="cancelBtn" onPress={panel.discardAndClose}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
             <Button type="submit" kind="primary" className="applyBtn">

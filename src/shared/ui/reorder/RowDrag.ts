@@ -1,4 +1,4 @@
-import { scaleOf, untoldZoomOf } from "../scaleOf.ts";
+import { getIgnoredZoom, scaleOf } from "../scaleOf.ts";
 
 const SCROLL_EVERY_MS = 250;
 const SCROLL_STEP_PX = 50;
@@ -50,7 +50,7 @@ export class RowDrag {
   readonly #scale: number;
   readonly #scrollScale: number;
   /** From the finger to the top of the row. */
-  readonly #grip: number;
+  readonly #grabOffset: number;
   readonly #zoom: number;
   /** The position of the finger, in the coordinates of `getBoundingClientRect`. */
   #x = 0;
@@ -67,10 +67,10 @@ export class RowDrag {
       return { row, top: top + this.#scrolled, height };
     });
     this.#landing = from;
-    this.#zoom = untoldZoomOf(scroller);
-    this.#follow(pointer);
-    this.#grip = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
-    this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
+    this.#zoom = getIgnoredZoom(scroller);
+    this.#readPointer(pointer);
+    this.#grabOffset = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
+    this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_EVERY_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
   }
 
@@ -82,17 +82,17 @@ export class RowDrag {
     return this.#parts.scroller.scrollTop * this.#scrollScale;
   }
 
-  #follow({ clientX, clientY }: Pointer): void {
+  #readPointer({ clientX, clientY }: Pointer): void {
     this.#x = clientX / this.#zoom;
     this.#y = clientY / this.#zoom;
   }
 
   moveTo(pointer: Pointer): void {
-    this.#follow(pointer);
-    this.#place();
+    this.#readPointer(pointer);
+    this.#moveRows();
   }
 
-  #place(): void {
+  #moveRows(): void {
     this.#landing = this.#findLanding();
     const { from, target } = this.#parts;
     const isOver = this.#landing === "target";
@@ -115,7 +115,7 @@ export class RowDrag {
     const last = this.#places.at(-1) ?? { top, height };
     // If the row went further down, the list would become longer, and scroll forever.
     const lowest = last.top + last.height - height - top;
-    return Math.min(this.#y + this.#grip + this.#scrolled - top, lowest);
+    return Math.min(this.#y + this.#grabOffset + this.#scrolled - top, lowest);
   }
 
   /** Removes all styles, and returns where the row was dropped. */
@@ -143,7 +143,7 @@ export class RowDrag {
     const box = target?.getBoundingClientRect();
     if (box && this.#y >= box.top && this.#y <= box.bottom) return "target";
     if (!canMove) return from;
-    const top = this.#y + this.#grip + this.#scrolled;
+    const top = this.#y + this.#grabOffset + this.#scrolled;
     const bottom = top + (this.#places[from]?.height ?? 0);
     const isPassed = ({ top: start, height }: Place, index: number) =>
       index < from ? top < start + height * (1 - COVERED) : bottom > start + height * COVERED;
@@ -161,7 +161,7 @@ export class RowDrag {
     return index < from && index >= this.#landing ? 1 : 0;
   }
 
-  #scroll(): void {
+  #scrollAtEdge(): void {
     const { scroller, target } = this.#parts;
     const list = scroller.getBoundingClientRect();
     // The target covers the top of the list.
@@ -170,6 +170,6 @@ export class RowDrag {
     if (this.#y >= list.bottom - MARGIN_PX) scroller.scrollTop += SCROLL_STEP_PX;
     else if (this.#y <= upper + MARGIN_PX) scroller.scrollTop -= SCROLL_STEP_PX;
     else return;
-    this.#place();
+    this.#moveRows();
   }
 }

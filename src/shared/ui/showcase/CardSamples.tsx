@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Button } from "../Button.tsx";
-import { Card, Cards } from "../Cards.tsx";
+import { PageStack, StackedPage } from "../PageStack.tsx";
 
 export function CardSamples() {
   const [shown, setShown] = useState<"first" | "second">("first");
@@ -8,14 +8,14 @@ export function CardSamples() {
   return (
     <>
       <div className="showcase-frame showcase-cards">
-        <Cards shown={shown} slide={isFirst ? "right" : "left"}>
-          <Card name="first" className="showcase-card">
+        <PageStack shown={shown} slide={isFirst ? "right" : "left"}>
+          <StackedPage name="first" className="showcase-card">
             <p>The first page keeps its place while the second one shows.</p>
-          </Card>
-          <Card name="second" className="showcase-card">
+          </StackedPage>
+          <StackedPage name="second" className="showcase-card">
             <p>The second page.</p>
-          </Card>
-        </Cards>
+          </StackedPage>
+        </PageStack>
       </div>
       <Button onPress={() => setShown(isFirst ? "second" : "first")}>Turn the page</Button>
     </>

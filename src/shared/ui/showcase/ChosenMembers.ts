@@ -35,7 +35,7 @@ export class ChosenMembers implements PanelPage {
     return true;
   }
 
-  drop(): void {
+  discardChanges(): void {
     this.chosen = this.#applied;
   }
 }

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { format } from "../../text/texts.ts";
 import { Button } from "../Button.tsx";
-import { Choice, Choices, ChoicesTitle, Chosen } from "../choices/Choices.tsx";
+import { Choice, Choices, ChoicesTitle, ChosenRow } from "../choices/Choices.tsx";
 import { FilterRow } from "../choices/FilterRow.tsx";
 import { Pills } from "../choices/Pills.tsx";
 import { CheckBox } from "../fields/CheckBox.tsx";
@@ -14,7 +14,7 @@ import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { IconButton } from "../Icon.tsx";
 import { Panel } from "../panel/Panel.ts";
 import {
-  ChangesBar,
+  ApplyCancelBar,
   PanelBar,
   PanelContent,
   PanelFields,
@@ -90,11 +90,11 @@ const Filters = observer(function Filters({ filter }: { filter: ChosenMembers })
           <Pills isExcluded names={["Food"]} />
         </FilterRow>
       </PanelContent>
-      <ChangesBar>
+      <ApplyCancelBar>
         <Button onPress={() => setNaming(new Panel({ name: "saveFilterSet" }))}>
           Save Filters
         </Button>
-      </ChangesBar>
+      </ApplyCancelBar>
       {naming && (
         <PanelView panel={naming} label="Save Filters">
           {() => <NameDialog onDone={naming.close} />}
@@ -149,7 +149,7 @@ const Members = observer(function Members({ filter }: { filter: ChosenMembers })
         <Choices label="Store">
           {tab === "selected"
             ? chosen.map((store) => (
-                <Chosen
+                <ChosenRow
                   key={store}
                   text={store}
                   end={
@@ -180,7 +180,7 @@ const Members = observer(function Members({ filter }: { filter: ChosenMembers })
         </CheckBox>
       </PanelFoot>
       <PanelBar>
-        <Button kind="primary" onPress={panel.back}>
+        <Button kind="primary" onPress={panel.showPreviousPage}>
           {texts.DONE}
         </Button>
       </PanelBar>

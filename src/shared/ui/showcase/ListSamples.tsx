@@ -1,12 +1,12 @@
 import { useState } from "react";
-import { Choices, Chosen } from "../choices/Choices.tsx";
+import { Choices, ChosenRow } from "../choices/Choices.tsx";
 import { SearchHeader } from "../headers/SearchHeader.ts";
 import { SearchHeaderView } from "../headers/SearchHeaderView.tsx";
 import { SimpleHeader } from "../headers/SimpleHeader.tsx";
 import { IconButton } from "../Icon.tsx";
 import { EmptyState } from "../lists/EmptyState.tsx";
 import { ListRow } from "../lists/ListRow.tsx";
-import { DragHandle, Reorder } from "../reorder/Reorder.tsx";
+import { DragHandle, ReorderableList } from "../reorder/ReorderableList.tsx";
 import { useTexts } from "../TextsContext.tsx";
 
 export function ListSamples() {
@@ -43,13 +43,13 @@ function OrderSample() {
   const move = (from: number, to: number) =>
     setGroups(groups.toSpliced(from, 1).toSpliced(to, 0, groups[from] ?? ""));
   return (
-    <Reorder onMove={move}>
+    <ReorderableList onMove={move}>
       <Choices label="Group By">
         {groups.map((group, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
-          <Chosen key={index} text={group} handle={<DragHandle label={`Move ${group}`} />} />
+          <ChosenRow key={index} text={group} handle={<DragHandle label={`Move ${group}`} />} />
         ))}
       </Choices>
-    </Reorder>
+    </ReorderableList>
   );
 }

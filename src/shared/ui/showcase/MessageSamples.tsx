@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Badge } from "../Badge.tsx";
 import { Button } from "../Button.tsx";
-import { Floating } from "../floating/Floating.tsx";
+import { FloatingLayer } from "../floating/FloatingLayer.tsx";
 import { IconButton } from "../Icon.tsx";
 import type { LoadMask } from "../LoadMask.ts";
 import { ListRow } from "../lists/ListRow.tsx";
@@ -48,14 +48,14 @@ export function MessageSamples({ messages, mask }: { messages: Messages; mask: L
         <IconButton src="favb.svg" label="Favorite" disabled />
       </div>
       {menu && (
-        <Floating {...menu} label="Menu" onClose={() => setMenu(undefined)}>
+        <FloatingLayer {...menu} label="Menu" onClose={() => setMenu(undefined)}>
           <div className="showcase-menu">
             <ListRow icon="orvane-homeb.svg" text="Home" aria-current="page" />
             <ListRow icon="dashboardsb.svg" text="Dashboards" />
             <ListRow icon="bellg.svg" text="Notifications" end={<Badge text="7" />} />
             <ListRow icon="settingsb.svg" text="Settings" onPress={() => setMenu(undefined)} />
           </div>
-        </Floating>
+        </FloatingLayer>
       )}
     </>
   );

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Menu } from "../floating/Menu.tsx";
-import { Path, type PathItem } from "../headers/Path.tsx";
+import { type BreadcrumbItem, Breadcrumbs } from "../headers/Breadcrumbs.tsx";
 import { SelectionBar } from "../headers/SelectionBar.tsx";
 import { IconButton } from "../Icon.tsx";
 import { ListRow } from "../lists/ListRow.tsx";
@@ -12,7 +12,7 @@ const items = ["Europe", "Benelux", "Antwerp", "Department"].map((text, index) =
 }));
 
 export function PathSamples() {
-  const [menu, setMenu] = useState<{ item: PathItem; target: Element }>();
+  const [menu, setMenu] = useState<{ item: BreadcrumbItem; target: Element }>();
   const close = () => setMenu(undefined);
   return (
     <>
@@ -23,7 +23,7 @@ export function PathSamples() {
         </SelectionBar>
       </div>
       <div className="showcase-frame">
-        <Path
+        <Breadcrumbs
           label="Sales and Plan by Region"
           items={items.map((item) => ({ ...item, isOpen: item.id === menu?.item.id }))}
           onPress={(item, { currentTarget }) => setMenu({ item, target: currentTarget })}

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { Texts } from "../../text/texts.ts";
-import { FloatingLayersProvider } from "../floating/Floating.tsx";
+import { FloatingLayersProvider } from "../floating/FloatingLayer.tsx";
 import { FloatingLayers } from "../floating/FloatingLayers.ts";
 import { Icon } from "../Icon.tsx";
 import { LoadMask } from "../LoadMask.ts";

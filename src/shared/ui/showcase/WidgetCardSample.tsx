@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Choice, Choices, Chosen, OrderMark } from "../choices/Choices.tsx";
+import { Choice, Choices, ChosenRow, OrderMark } from "../choices/Choices.tsx";
 import { ListPicker } from "../choices/ListPicker.ts";
 import { ListPickerField, ListPickerPage } from "../choices/ListPickerView.tsx";
 import { Segments } from "../fields/Segments.tsx";
@@ -11,7 +11,7 @@ import { Icon, IconButton } from "../Icon.tsx";
 import { Action, Actions } from "../panel/Actions.tsx";
 import { Fact, Facts } from "../panel/Facts.tsx";
 import { Panel, type PanelPage } from "../panel/Panel.ts";
-import { ChangesBar, PanelContent, PanelTabs } from "../panel/PanelParts.tsx";
+import { ApplyCancelBar, PanelContent, PanelTabs } from "../panel/PanelParts.tsx";
 import { PanelView } from "../panel/PanelView.tsx";
 import { usePanelPage } from "../panel/panelPage.ts";
 import { useTexts } from "../TextsContext.tsx";
@@ -100,7 +100,7 @@ const Overview = observer(function Overview({ card }: { card: WidgetInfo }) {
           <ListPickerField picker={chartType} />
         </Facts>
       </PanelContent>
-      <ChangesBar />
+      <ApplyCancelBar />
     </>
   );
 });
@@ -136,7 +136,7 @@ const Measures = observer(function Measures({ measures }: { measures: ChosenMemb
               );
             }
             return (
-              <Chosen
+              <ChosenRow
                 key={measure}
                 text={measure}
                 isFaint={!isChosen}
@@ -152,7 +152,7 @@ const Measures = observer(function Measures({ measures }: { measures: ChosenMemb
           })}
         </Choices>
       </PanelContent>
-      <ChangesBar />
+      <ApplyCancelBar />
     </>
   );
 });

@@ -1,4 +1,4 @@
-import { Latest } from "../../../../shared/core/Latest.ts";
+import { LatestRequest } from "../../../../shared/core/LatestRequest.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../../app/App.ts";
@@ -6,7 +6,7 @@ import type { Dashboard } from "../../../dashboard/Dashboard.ts";
 import { CollectionMembers } from "../CollectionMembers.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import { CollectionNode } from "../tree/CollectionNode.ts";
-import { TreeWalk } from "../tree/TreeWalk.ts";
+import { TreeNavigation } from "../tree/TreeNavigation.ts";
 import { readKeyDimensions } from "./readKeyDimensions.ts";
 
 /** The page on which the user chooses the key or dimension for a new collection. */
@@ -15,10 +15,10 @@ export class NewCollection implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #app: App;
   readonly #pages: CollectionPages;
-  readonly #listing = new Latest();
+  readonly #listing = new LatestRequest();
   /** The loaded tree contains all keys, not only those that the dashboard uses. */
   #hasAll = false;
-  readonly walk = new TreeWalk(() => this.root);
+  readonly navigation = new TreeNavigation(() => this.root);
   root = new CollectionNode();
   isLoading = false;
   failure: string | undefined = undefined;
@@ -32,11 +32,11 @@ export class NewCollection implements PanelPage {
   }
 
   get canShowAll(): boolean {
-    return this.#pages.canShowShowAllForCollections;
+    return this.#pages.canShowAllKeys;
   }
 
   get wayBack(): (() => void) | undefined {
-    return this.walk.wayBack;
+    return this.navigation.wayBack;
   }
 
   async load(): Promise<void> {
@@ -45,7 +45,7 @@ export class NewCollection implements PanelPage {
     const isViewed = this.#dashboard.description.currentMode === "view";
     const params = {
       filterWidgetId: null,
-      widgetId: place.explored ?? place.own ?? null,
+      widgetId: place.exploredWidgetId ?? place.widgetId ?? null,
       filteredRequested: true,
       searchParams: null,
       filterItem: null,
@@ -75,7 +75,7 @@ export class NewCollection implements PanelPage {
   }
 
   /** Opens the page with the members of a key or dimension. */
-  choose(node: CollectionNode): void {
+  openMembers(node: CollectionNode): void {
     const page = new CollectionMembers(this.#app, this.#pages, node);
     this.#pages.filterPanel.panel.show(page);
     void page.picker.load();

@@ -11,14 +11,18 @@ import type { NewCollection } from "./NewCollection.ts";
 export const NewCollectionPage = observer(function NewCollectionPage(props: {
   page: NewCollection;
 }) {
-  const { canShowAll, choose, failure, isLoading, load, showAll, showsAll, walk } = props.page;
+  const { canShowAll, openMembers, failure, isLoading, load, showAll, showsAll, navigation } =
+    props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader title={walk.shown.text || texts.IDS_CONTEXT_FILTER} onBack={walk.wayBack} />
+      <SimpleHeader
+        title={navigation.currentNode.text || texts.IDS_CONTEXT_FILTER}
+        onBack={navigation.wayBack}
+      />
       <TreeLevels
-        walk={walk}
+        navigation={navigation}
         emptyText={texts.NO_KEYDIM_FOUND}
         failure={failure}
         onRetry={() => void load()}
@@ -29,11 +33,11 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
             key={node.id}
             node={node}
             isFolder={!node.isLeaf}
-            onPress={() => (node.isLeaf ? choose(node) : walk.open(node))}
+            onPress={() => (node.isLeaf ? openMembers(node) : navigation.open(node))}
           />
         )}
       </TreeLevels>
-      {canShowAll && walk.isAtTop && (
+      {canShowAll && navigation.isAtTop && (
         <ShowAll itemId="collectionShowAllCreate" showsAll={showsAll} showAll={showAll} />
       )}
       <PanelBar>

@@ -1,6 +1,6 @@
-import { asMeantAmong } from "../../../../shared/core/fold.ts";
+import { normalizeNewName } from "../../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
-import { readAmount, readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
+import { readBoolean, readNumber, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
@@ -11,12 +11,12 @@ import type { ByPart } from "../../selections.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { ChosenMembers } from "../collectionFilters.ts";
 import { CollectionNode, PRIVATE_ID, readNode } from "../tree/CollectionNode.ts";
-import { TreeWalk } from "../tree/TreeWalk.ts";
+import { TreeNavigation } from "../tree/TreeNavigation.ts";
 
 const readAnswer = readObject({
-  alreadyExists: readFlag,
+  alreadyExists: readBoolean,
   message: readText,
-  engineId: readAmount,
+  engineId: readNumber,
 });
 
 /** The page that saves members at the server as a collection. The user chooses a folder and a name. */
@@ -29,7 +29,7 @@ export class SaveCollection implements PanelPage {
   readonly #chosen: ChosenMembers;
   /** The filter in which the members were chosen. */
   readonly #origin: FilterChoice | undefined;
-  readonly walk: TreeWalk;
+  readonly navigation: TreeNavigation;
   collectionName = "";
   appliesAfterSaving = false;
   /** Asks for the name of a new folder. */
@@ -42,10 +42,12 @@ export class SaveCollection implements PanelPage {
     this.#origin = origin;
     const nothing = new CollectionNode();
     const { keyId, dimId } = chosen;
-    this.walk = new TreeWalk(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
+    this.navigation = new TreeNavigation(() => pages.tree.findBranch(keyId, dimId) ?? nothing);
     // Start in the private category, where every user may save. Nothing can be saved above the categories.
-    const own = this.walk.root.children.find(({ fields }) => fields.categoryId === PRIVATE_ID);
-    if (own) this.walk.open(own);
+    const own = this.navigation.root.children.find(
+      ({ fields }) => fields.categoryId === PRIVATE_ID,
+    );
+    if (own) this.navigation.open(own);
     observeFields(this);
   }
 
@@ -54,7 +56,7 @@ export class SaveCollection implements PanelPage {
    * the page.
    */
   get wayBack(): (() => void) | undefined {
-    return this.walk.path.length > 1 ? this.walk.back : undefined;
+    return this.navigation.path.length > 1 ? this.navigation.back : undefined;
   }
 
   onDismiss(): Promise<boolean> {
@@ -63,27 +65,27 @@ export class SaveCollection implements PanelPage {
 
   /** The path of the current folder, such as "/Private/Stores/". */
   get title(): string {
-    return `/${this.walk.path.map(({ text }) => `${text}/`).join("")}`;
+    return `/${this.navigation.path.map(({ text }) => `${text}/`).join("")}`;
   }
 
   get canAddFolder(): boolean {
-    return this.#pages.tree.rightsOf(this.walk.shown).canAddFolder;
+    return this.#pages.tree.rightsOf(this.navigation.currentNode).canAddFolder;
   }
 
   /** Collections can't be saved at the top level, which only contains categories. */
   get canSave(): boolean {
-    return !this.walk.isAtTop;
+    return !this.navigation.isAtTop;
   }
 
   setName(name: string): void {
     this.collectionName = name;
   }
 
-  applyAfterSaving(applies: boolean): void {
+  setAppliesAfterSaving(applies: boolean): void {
     this.appliesAfterSaving = applies;
   }
 
-  askForFolder(): void {
+  openFolderPrompt(): void {
     const { texts } = this.#app;
     this.prompt = new NamePrompt(
       this.#app.messages,
@@ -99,8 +101,8 @@ export class SaveCollection implements PanelPage {
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
     if (!checkName(folderName, refusals, messages)) return false;
-    const { shown } = this.walk;
-    const { keyId, dimId, categoryId, engineId = 0, type } = shown.fields;
+    const { currentNode } = this.navigation;
+    const { keyId, dimId, categoryId, engineId = 0, type } = currentNode.fields;
     const parentFolderId = type === "category" ? 0 : engineId;
     const answer = await this.#pages.tree.ask("addfolder", {
       folderName,
@@ -112,11 +114,16 @@ export class SaveCollection implements PanelPage {
     const { message } = readAnswer(answer.data) ?? {};
     if (message) {
       // Another user may have created the folder since the tree was loaded.
-      await this.walk.renew(this.#pages.tree.renew);
+      await this.navigation.reload(this.#pages.tree.reload);
       void messages.alert("", message);
       return false;
     }
-    shown.keep({ type: "folder", ...readNode(answer.data), text: folderName, parentFolderId });
+    currentNode.addOrReplaceChild({
+      type: "folder",
+      ...readNode(answer.data),
+      text: folderName,
+      parentFolderId,
+    });
     return true;
   }
 
@@ -132,10 +139,10 @@ export class SaveCollection implements PanelPage {
   /** `replaced` is the existing collection that the new one overwrites. */
   async #send(replaced?: { readonly engineId?: number }): Promise<void> {
     const { connection, messages } = this.#app;
-    const { shown } = this.walk;
-    const names = shown.children.map(({ text }) => text);
-    const collectionName = asMeantAmong(names, this.collectionName);
-    const { engineId: parentFolderId = 0, categoryId } = shown.fields;
+    const { currentNode } = this.navigation;
+    const names = currentNode.children.map(({ text }) => text);
+    const collectionName = normalizeNewName(names, this.collectionName);
+    const { engineId: parentFolderId = 0, categoryId } = currentNode.fields;
     const { keyId, dimId, passing } = this.#chosen;
     const told: ByPart<object> = {
       members: {
@@ -164,7 +171,8 @@ export class SaveCollection implements PanelPage {
       connection.showFailure(answer);
       // Leave the page only if the server itself has refused the collection. After other failures, such as a
       // lost session or an error page of a proxy, the user can try again here.
-      if (isRefusal(answer) && answer.data !== null) this.#pages.filterPanel.panel.back();
+      if (isRefusal(answer) && answer.data !== null)
+        this.#pages.filterPanel.panel.showPreviousPage();
       return;
     }
     const { alreadyExists, message, ...existing } = readAnswer(answer.data) ?? {};
@@ -174,16 +182,18 @@ export class SaveCollection implements PanelPage {
     } else if (message) void messages.alert("", message);
     else {
       const place = { folderId: parentFolderId, leaf: true, children: [] };
-      const saved = { ...shown.fields, ...place, type: "collection" };
+      const saved = { ...currentNode.fields, ...place, type: "collection" };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
-      await this.#finish(shown.keep({ ...saved, ...fields, text, parentFolderId }));
+      await this.#finish(
+        currentNode.addOrReplaceChild({ ...saved, ...fields, text, parentFolderId }),
+      );
     }
   }
 
   async #finish({ fields }: CollectionNode): Promise<void> {
     const { panel } = this.#pages.filterPanel;
-    if (this.appliesAfterSaving) await this.#pages.applySaved([fields], this.#origin);
-    else if (this.#origin) panel.back();
+    if (this.appliesAfterSaving) await this.#pages.applyCollections([fields], this.#origin);
+    else if (this.#origin) panel.showPreviousPage();
     else panel.backToStart();
   }
 }

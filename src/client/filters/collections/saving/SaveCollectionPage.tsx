@@ -14,12 +14,13 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   page: SaveCollection;
 }) {
   const { page } = props;
-  const { appliesAfterSaving, canAddFolder, canSave, collectionName, prompt, title, walk } = page;
+  const { appliesAfterSaving, canAddFolder, canSave, collectionName, prompt, title, navigation } =
+    page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader isPath title={title} onBack={walk.wayBack} />
+      <SimpleHeader isPath title={title} onBack={navigation.wayBack} />
       <PanelTop>
         <TextField
           label={texts.COLLECTION_NAME}
@@ -28,13 +29,13 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
           onChange={page.setName}
         />
       </PanelTop>
-      <TreeLevels walk={walk} emptyText={texts.NO_COLLECTIONS_FOUND}>
+      <TreeLevels navigation={navigation} emptyText={texts.NO_COLLECTIONS_FOUND}>
         {(node) => (
           <BranchRow
             key={node.id}
             node={node}
             isFolder={!node.isLeaf}
-            onPress={() => (node.isLeaf ? page.setName(node.text) : walk.open(node))}
+            onPress={() => (node.isLeaf ? page.setName(node.text) : navigation.open(node))}
           />
         )}
       </TreeLevels>
@@ -42,17 +43,17 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
         <CheckBox
           data-item-id="applyAfterSaveCheckbox"
           checked={appliesAfterSaving}
-          onChange={page.applyAfterSaving}
+          onChange={page.setAppliesAfterSaving}
         >
           {texts.APPLY_AFTER_SAVING}
         </CheckBox>
       </PanelFoot>
       <PanelBar>
-        <Button data-item-id="cancelCollectionBtn" onPress={panel.back}>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.showPreviousPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         {canAddFolder && (
-          <Button data-item-id="newFolderBtn" onPress={page.askForFolder}>
+          <Button data-item-id="newFolderBtn" onPress={page.openFolderPrompt}>
             {texts.IDS_DLG_TTL_NEW_FOLDER}
           </Button>
         )}

@@ -1,21 +1,21 @@
 import {
   type Reader,
-  readAmount,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../../shared/core/readers.ts";
 import type { NodeFields } from "../tree/CollectionNode.ts";
 
 const readAnswer = readObject({
   availableKeyDims: readList(
     readObject({
-      keyId: readAmount,
-      keyDescription: readWord,
+      keyId: readNumber,
+      keyDescription: readTextOrNumber,
       nodeType: readText,
       dimensions: readList(
-        readObject({ keyId: readAmount, dimId: readAmount, displayText: readWord }),
+        readObject({ keyId: readNumber, dimId: readNumber, displayText: readTextOrNumber }),
       ),
     }),
   ),

@@ -1,4 +1,4 @@
-import { searchFor } from "../../../../shared/core/fold.ts";
+import { makeSearchFilter } from "../../../../shared/core/normalizeForSearch.ts";
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { SearchHeader } from "../../../../shared/ui/headers/SearchHeader.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
@@ -6,9 +6,9 @@ import type { App } from "../../../app/App.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import { type CollectionNode, PRIVATE_ID } from "./CollectionNode.ts";
 import { deleteNode, renameNode } from "./changeNodes.ts";
-import { TreeWalk } from "./TreeWalk.ts";
+import { TreeNavigation } from "./TreeNavigation.ts";
 
-const MAX_HITS = 500;
+const MAX_RESULTS = 500;
 
 interface NodeMenu {
   readonly node: CollectionNode;
@@ -23,10 +23,10 @@ export class CollectionBrowser {
   readonly #app: App;
   readonly #pages: CollectionPages;
   readonly header: SearchHeader;
-  readonly walk: TreeWalk;
+  readonly navigation: TreeNavigation;
   selected: readonly CollectionNode[] = [];
   /** The text of the search whose results are shown. Undefined without a search. */
-  searched: string | undefined = undefined;
+  searchText: string | undefined = undefined;
   showsAll = false;
   menu: NodeMenu | undefined = undefined;
   /** Asks for the new name of a folder or collection. */
@@ -37,28 +37,28 @@ export class CollectionBrowser {
     this.#pages = pages;
     this.header = new SearchHeader(() => app.texts, app.texts.IDS_CONTEXT_FILTER);
     this.header.supportsSettings = false;
-    this.walk = new TreeWalk(() => pages.tree.root);
+    this.navigation = new TreeNavigation(() => pages.tree.root);
     observeFields(this);
     this.header.events.on("searchentered", (_, text) => this.#search(text));
     this.header.events.on("searchcleared", () => this.#endSearch());
   }
 
   /** The results of the search, in the order of the tree. Undefined without a search. */
-  get hits(): readonly CollectionNode[] | undefined {
-    if (this.searched === undefined) return undefined;
-    const isFound = searchFor(this.searched);
+  get searchResults(): readonly CollectionNode[] | undefined {
+    if (this.searchText === undefined) return undefined;
+    const isFound = makeSearchFilter(this.searchText);
     return this.#pages.tree.root.descendants
       .filter((node) => node.isCollection && isFound(node.text))
-      .slice(0, MAX_HITS);
+      .slice(0, MAX_RESULTS);
   }
 
   /** Undefined during a search, because its results don't belong to a level. */
   get wayBack(): (() => void) | undefined {
-    return this.walk.isAtTop || this.searched !== undefined ? undefined : this.back;
+    return this.navigation.isAtTop || this.searchText !== undefined ? undefined : this.back;
   }
 
   /** Call when the user opens the tab. */
-  async start(): Promise<void> {
+  async onTabOpened(): Promise<void> {
     const hadAll = this.showsAll;
     this.showsAll = false;
     if (this.#pages.tree.isEmpty || hadAll) await this.#pages.tree.load();
@@ -66,19 +66,19 @@ export class CollectionBrowser {
   }
 
   open(node: CollectionNode): void {
-    this.walk.open(node);
+    this.navigation.open(node);
     this.#endSearch();
   }
 
   back(): void {
-    this.walk.back();
+    this.navigation.back();
     this.#endSearch();
   }
 
   toggle(node: CollectionNode): void {
     const isSelected = this.selected.includes(node);
     // Only one search result can be selected.
-    if (this.searched !== undefined) this.selected = [node];
+    if (this.searchText !== undefined) this.selected = [node];
     else if (isSelected) this.selected = this.selected.filter((each) => each !== node);
     else this.selected = [...this.selected, node];
   }
@@ -86,13 +86,13 @@ export class CollectionBrowser {
   /** Loads what other users have changed. The current level stays open. */
   async refresh(): Promise<void> {
     const load = () => this.#pages.tree.load({ isNew: true, showsAll: this.showsAll });
-    if (await this.walk.renew(load)) this.#takeTree();
+    if (await this.navigation.reload(load)) this.#onTreeLoaded();
   }
 
   async showAll(showsAll: boolean): Promise<void> {
     this.showsAll = showsAll;
     if (!(await this.#pages.tree.load({ showsAll }))) this.showsAll = !showsAll;
-    this.#takeTree();
+    this.#onTreeLoaded();
   }
 
   /** Returns false if the menu can't open, because it would be empty or because collections are selected. */
@@ -135,7 +135,7 @@ export class CollectionBrowser {
   apply(): Promise<void> {
     const { selected } = this;
     this.selected = [];
-    return this.#pages.applySaved(selected.map((node) => this.#nameWithCategory(node)));
+    return this.#pages.applyCollections(selected.map((node) => this.#nameWithCategory(node)));
   }
 
   /**
@@ -151,21 +151,21 @@ export class CollectionBrowser {
   }
 
   /** Call when another tree has loaded. An open search then shows its results in that tree. */
-  #takeTree(): void {
+  #onTreeLoaded(): void {
     this.selected = [];
-    if (!this.header.showSearchResults) this.#endSearch();
+    if (!this.header.isSearchActive) this.#endSearch();
   }
 
   #search(text: string): true {
     this.selected = [];
-    this.searched = text;
+    this.searchText = text;
     return true;
   }
 
   #endSearch(): void {
     this.header.phase = "idle";
-    this.header.title = this.walk.shown.text || this.#app.texts.IDS_CONTEXT_FILTER;
-    this.searched = undefined;
+    this.header.title = this.navigation.currentNode.text || this.#app.texts.IDS_CONTEXT_FILTER;
+    this.searchText = undefined;
     this.selected = [];
   }
 }

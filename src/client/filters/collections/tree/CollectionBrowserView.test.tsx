@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import type { SampleServer } from "../../../../../sample-server/SampleServer.ts";
 import { hand } from "../../../../../tests/hand.ts";
 import { startClient } from "../../../../../tests/startClient.ts";
-import { FloatingLayersProvider } from "../../../../shared/ui/floating/Floating.tsx";
+import { FloatingLayersProvider } from "../../../../shared/ui/floating/FloatingLayer.tsx";
 import { TextsProvider } from "../../../../shared/ui/TextsContext.tsx";
 import { cardViews } from "../../../app/cardViews.tsx";
 import { InteractionView } from "../../../interaction/InteractionView.tsx";
@@ -14,7 +14,9 @@ async function show(prepare?: (server: SampleServer) => void) {
   await page.viewport(390, 844);
   const started = await startClient({ isPhone: true });
   const { app } = started;
-  await app.dashboards.showDashboard("&dashboard=Own Choices of Members", { alreadyOpened: true });
+  await app.dashboards.showDashboard("&dashboard=Own Choices of Members", {
+    addsHistoryEntry: true,
+  });
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   await render(

@@ -4,7 +4,7 @@ import { Choice, Choices } from "../../../../shared/ui/choices/Choices.tsx";
 import { classNames } from "../../../../shared/ui/classNames.ts";
 import { Menu } from "../../../../shared/ui/floating/Menu.tsx";
 import { SearchHeaderView } from "../../../../shared/ui/headers/SearchHeaderView.tsx";
-import { useHold } from "../../../../shared/ui/input/useHold.ts";
+import { useLongPress } from "../../../../shared/ui/input/useLongPress.ts";
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
 import { ListRow } from "../../../../shared/ui/lists/ListRow.tsx";
 import { PanelBar, PanelContent, PanelTop } from "../../../../shared/ui/panel/PanelParts.tsx";
@@ -27,22 +27,22 @@ export const CollectionHeader = observer(function CollectionHeader({ browser }: 
 /** The tab in which the user finds, changes and applies saved collections. */
 export const CollectionBrowserView = observer(function CollectionBrowserView(props: Props) {
   const { collections } = props;
-  const { browser, create, tree } = collections;
-  const { hits, prompt, walk } = browser;
+  const { browser, openNewCollection, tree } = collections;
+  const { searchResults, prompt, navigation } = browser;
   const texts = useTexts();
   return (
     <>
       <PanelTop>
-        <Button kind="text" data-item-id="createCollectionButton" onPress={create}>
+        <Button kind="text" data-item-id="createCollectionButton" onPress={openNewCollection}>
           {texts.CREATE_NEW_COLLECTION}
         </Button>
       </PanelTop>
-      {hits && tree.isKnown ? (
-        <Hits browser={browser} hits={hits} />
+      {searchResults && tree.isLoaded ? (
+        <Hits browser={browser} hits={searchResults} />
       ) : (
         <TreeLevels
-          walk={walk}
-          emptyText={tree.isKnown ? texts.NO_COLLECTIONS_FOUND : undefined}
+          navigation={navigation}
+          emptyText={tree.isLoaded ? texts.NO_COLLECTIONS_FOUND : undefined}
           failure={tree.failure}
         >
           {(node) => <Row key={node.id} browser={browser} node={node} />}
@@ -60,7 +60,7 @@ type RowProps = BrowserProps & { node: CollectionNode };
 /** A long press opens the menu of the row, and so does the keyboard's menu key. */
 const Row = observer(function Row({ browser, node }: RowProps) {
   const { menu, open, openMenu, selected, toggle } = browser;
-  const holdListeners = useHold((row) => openMenu(node, row));
+  const holdListeners = useLongPress((row) => openMenu(node, row));
   return (
     <div
       className={classNames("collection-tree-item", menu?.node === node && "collection-tree-open")}
@@ -89,7 +89,7 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
             key={node.id}
             isSingle
             text={node.text}
-            detail={node.place}
+            detail={node.parentPath}
             checked={selected.includes(node)}
             onChoose={() => toggle(node)}
           />
@@ -100,13 +100,13 @@ const Hits = observer(function Hits({ browser, hits }: HitsProps) {
 });
 
 const Foot = observer(function Foot({ collections }: Props) {
-  const { browser, canShowShowAllForCollections } = collections;
-  const { apply, refresh, selected, showAll, showsAll, walk } = browser;
+  const { browser, canShowAllKeys } = collections;
+  const { apply, refresh, selected, showAll, showsAll, navigation } = browser;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      {canShowShowAllForCollections && walk.isAtTop && (
+      {canShowAllKeys && navigation.isAtTop && (
         <ShowAll itemId="collectionShowAll" showsAll={showsAll} showAll={showAll} />
       )}
       <PanelBar>

@@ -1,12 +1,12 @@
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import {
   type Reader,
-  readAmount,
-  readFlag,
+  readBoolean,
   readList,
+  readNumber,
   readObject,
   readText,
-  readWord,
+  readTextOrNumber,
 } from "../../../../shared/core/readers.ts";
 
 /** The id of the private category, which each user has. */
@@ -37,18 +37,18 @@ export interface NodeFields {
 
 export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   type: readText,
-  text: readWord,
-  engineId: readAmount,
-  categoryId: readAmount,
-  folderId: readAmount,
-  parentFolderId: readAmount,
-  keyId: readAmount,
-  dimId: readAmount,
-  keyDimText: readWord,
+  text: readTextOrNumber,
+  engineId: readNumber,
+  categoryId: readNumber,
+  folderId: readNumber,
+  parentFolderId: readNumber,
+  keyId: readNumber,
+  dimId: readNumber,
+  keyDimText: readTextOrNumber,
   identifier: readText,
-  isDynamic: readFlag,
+  isDynamic: readBoolean,
   filterTreeFilter: (given) => given ?? undefined,
-  leaf: readFlag,
+  leaf: readBoolean,
   // Servers send null in place of deleted nodes.
   children: (given) => readNodes(given),
 });
@@ -92,14 +92,14 @@ export class CollectionNode {
    * The names of the nodes above, such as "Store / Private". They distinguish search results that have the
    * same name.
    */
-  get place(): string {
+  get parentPath(): string {
     const names = this.parent?.path.map(({ text }) => text) ?? [];
     return names.filter((name, index) => name !== names[index - 1]).join(" / ");
   }
 
   /** Whether the other node is this one or below it. */
-  holds(node: CollectionNode | undefined): boolean {
-    return node !== undefined && (node === this || this.holds(node.parent));
+  contains(node: CollectionNode | undefined): boolean {
+    return node !== undefined && (node === this || this.contains(node.parent));
   }
 
   /** The category that contains this node, or the node itself if it is one. */
@@ -116,7 +116,7 @@ export class CollectionNode {
    * Adds a child that the server has saved. It replaces the node with the same id, even in another folder of
    * the category.
    */
-  keep(fields: NodeFields): CollectionNode {
+  addOrReplaceChild(fields: NodeFields): CollectionNode {
     const kept = new CollectionNode(fields, this);
     const isOld = (node: CollectionNode) =>
       node.fields.type === fields.type && node.fields.engineId === fields.engineId;

@@ -25,7 +25,7 @@ export class CollectionTree {
   #showsAll = false;
   root = new CollectionNode();
   /** The server has sent the tree. Until then, an empty tree doesn't mean that there are no collections. */
-  isKnown = false;
+  isLoaded = false;
   /**
    * The message for the user if the tree could not be loaded. Undefined if the user has cancelled the
    * request.
@@ -55,7 +55,7 @@ export class CollectionTree {
     // If there is a tree already, it stays visible instead of the message.
     this.failure = answer.ok || !this.isEmpty ? undefined : answer.message || undefined;
     if (!answer.ok) return false;
-    this.isKnown = true;
+    this.isLoaded = true;
     const { children, keys, collectionPermissionsMap = {} } = readAnswer(answer.data) ?? {};
     const nodes = children ?? keys;
     if (!nodes) return true;
@@ -66,7 +66,7 @@ export class CollectionTree {
   }
 
   /** Loads what other users have changed. */
-  renew(): Promise<boolean> {
+  reload(): Promise<boolean> {
     return this.load({ isNew: true, showsAll: this.#showsAll });
   }
 
@@ -81,7 +81,7 @@ export class CollectionTree {
     options: RequestOptions = {},
   ): Promise<Answer<Readonly<Record<string, unknown>>>> {
     const collectionParams = JSON.stringify(params);
-    return this.#app.dashboards.ask(
+    return this.#app.dashboards.requestData(
       { resource: "collections", action, collectionParams, ...fields },
       options,
     );

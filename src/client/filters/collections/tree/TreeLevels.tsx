@@ -1,19 +1,19 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
 import { Button } from "../../../../shared/ui/Button.tsx";
-import { Card, Cards } from "../../../../shared/ui/Cards.tsx";
 import { Choices } from "../../../../shared/ui/choices/Choices.tsx";
 import { Icon } from "../../../../shared/ui/Icon.tsx";
 import { EmptyState } from "../../../../shared/ui/lists/EmptyState.tsx";
-import { LeadsOn } from "../../../../shared/ui/panel/LeadsOn.tsx";
+import { PageStack, StackedPage } from "../../../../shared/ui/PageStack.tsx";
+import { DisclosureArrow } from "../../../../shared/ui/panel/DisclosureArrow.tsx";
 import { PanelContent } from "../../../../shared/ui/panel/PanelParts.tsx";
 import { useTexts } from "../../../../shared/ui/TextsContext.tsx";
 import type { CollectionNode } from "./CollectionNode.ts";
-import type { TreeWalk } from "./TreeWalk.ts";
+import type { TreeNavigation } from "./TreeNavigation.ts";
 import "./tree-levels.css";
 
 type Props = {
-  walk: TreeWalk;
+  navigation: TreeNavigation;
   /** Shown if a level is empty. Undefined until the tree has loaded. */
   emptyText: string | undefined;
   /** The message if the tree could not be loaded. It can be empty. */
@@ -27,17 +27,17 @@ type Props = {
 
 /** A tree that shows one level at a time. */
 export const TreeLevels = observer(function TreeLevels(props: Props) {
-  const { walk, emptyText, failure, onRetry, isLoading = false, children } = props;
-  const { left, levels } = walk;
+  const { navigation, emptyText, failure, onRetry, isLoading = false, children } = props;
+  const { previousLevel, levels } = navigation;
   const texts = useTexts();
   const nameOf = (depth: number) => `level-${depth}`;
   const whyEmpty = failure === undefined ? emptyText : failure || texts.IDS_UNEXPECTED_ERROR;
-  const drawn = left ? [...levels, left] : levels;
+  const drawn = previousLevel ? [...levels, previousLevel] : levels;
   return (
     <div className="tree-levels">
-      <Cards shown={nameOf(levels.length - 1)} slide={left ? "right" : "left"}>
+      <PageStack shown={nameOf(levels.length - 1)} slide={previousLevel ? "right" : "left"}>
         {drawn.map((node, depth) => (
-          <Card key={nameOf(depth)} name={nameOf(depth)} className="tree-level">
+          <StackedPage key={nameOf(depth)} name={nameOf(depth)} className="tree-level">
             <PanelContent isLoading={isLoading}>
               {node.children.length > 0 ? (
                 <Choices label={node.text || texts.IDS_CONTEXT_FILTER}>
@@ -56,9 +56,9 @@ export const TreeLevels = observer(function TreeLevels(props: Props) {
                 )
               )}
             </PanelContent>
-          </Card>
+          </StackedPage>
         ))}
-      </Cards>
+      </PageStack>
     </div>
   );
 });
@@ -74,7 +74,7 @@ export const BranchRow = observer(function BranchRow({ node, onPress, isFolder =
         <span className="choice-text">
           <span className="collection-title">{node.text}</span>
         </span>
-        {isFolder && <LeadsOn />}
+        {isFolder && <DisclosureArrow />}
       </button>
     </div>
   );

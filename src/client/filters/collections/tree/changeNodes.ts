@@ -1,4 +1,4 @@
-import { readFlag, readObject, readText } from "../../../../shared/core/readers.ts";
+import { readBoolean, readObject, readText } from "../../../../shared/core/readers.ts";
 import { format } from "../../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../../shared/ui/Messages.ts";
 import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
@@ -7,9 +7,9 @@ import type { CollectionNode } from "./CollectionNode.ts";
 import type { CollectionTree } from "./CollectionTree.ts";
 
 const readAnswer = readObject({
-  success: readFlag,
+  success: readBoolean,
   infoMessage: readText,
-  alreadyExists: readFlag,
+  alreadyExists: readBoolean,
   message: readText,
 });
 
@@ -27,7 +27,7 @@ export async function renameNode(
     : texts.FOLDER_INVALID_CHARACTERS;
   if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
   const action = node.isCollection ? "renamecollection" : "renamefolder";
-  const params = { isReplace, ...describeRename(node, name) };
+  const params = { isReplace, ...renameParams(node, name) };
   const answer = await tree.ask(action, params, {}, { isFinal: true });
   if (!answer.ok) return false;
   const { success, infoMessage = "", alreadyExists, message } = readAnswer(answer.data) ?? {};
@@ -76,18 +76,18 @@ export async function deleteNode(
   const warning = isCollection ? texts.DELETE_COLLECTION_WARNING : texts.DELETE_COL_FOLDER_WARNING;
   if (!(await messages.confirm("", format(warning, escapeMarkup(text))))) return undefined;
   const action = isCollection ? "deletecollection" : "deletefolder";
-  const answer = await tree.ask(action, describeDeletion(node), {}, { isFinal: true });
+  const answer = await tree.ask(action, deletionParams(node), {}, { isFinal: true });
   if (!answer.ok) return undefined;
   const { message } = readAnswer(answer.data) ?? {};
   if (!message) node.remove();
   return message;
 }
 
-function describeRename(node: CollectionNode, name: string): object {
+function renameParams(node: CollectionNode, name: string): object {
   const { fields, isCollection, text } = node;
   const { engineId, folderId, parentFolderId = 0 } = fields;
   return {
-    ...describePlace(node),
+    ...categoryFieldsOf(node),
     ...(isCollection
       ? {
           originalCollectionName: text,
@@ -99,16 +99,16 @@ function describeRename(node: CollectionNode, name: string): object {
   };
 }
 
-function describeDeletion(node: CollectionNode): object {
+function deletionParams(node: CollectionNode): object {
   const { fields, isCollection, text } = node;
   const { engineId, parentFolderId = 0 } = fields;
   return {
-    ...describePlace(node),
+    ...categoryFieldsOf(node),
     ...(isCollection ? { collectionName: text, collectionId: engineId } : { folderName: text }),
     parentFolderId,
   };
 }
 
-function describePlace({ fields: { keyId, dimId, categoryId } }: CollectionNode): object {
+function categoryFieldsOf({ fields: { keyId, dimId, categoryId } }: CollectionNode): object {
   return { keyDimension: { keyId, dimId }, categoryId };
 }

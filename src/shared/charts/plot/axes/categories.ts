@@ -4,17 +4,22 @@ import type { Range } from "../../range.ts";
 /**
  * A name that several neighbouring members share. `min` and `max` are the indexes of the first and last one.
  */
-export interface Group extends Range {
+export interface MemberGroup extends Range {
   readonly name: string;
 }
 
 export interface Categories {
   readonly names: readonly string[];
   /** The levels of groups. The first one is next to the names of the members. */
-  readonly levels: readonly (readonly Group[])[];
+  readonly levels: readonly (readonly MemberGroup[])[];
 }
 
-function collect(group: CategoryGroup, names: string[], levels: Group[][], depth: number): number {
+function collectNames(
+  group: CategoryGroup,
+  names: string[],
+  levels: MemberGroup[][],
+  depth: number,
+): number {
   let height = 0;
   for (const child of group.categories ?? []) {
     if (typeof child !== "object") {
@@ -22,7 +27,7 @@ function collect(group: CategoryGroup, names: string[], levels: Group[][], depth
       continue;
     }
     const min = names.length;
-    const childHeight = collect(child, names, levels, depth + 1);
+    const childHeight = collectNames(child, names, levels, depth + 1);
     if (names.length === min) continue;
     levels[childHeight] ??= [];
     levels[childHeight].push({ name: child.name ?? "", min, max: names.length - 1 });
@@ -38,8 +43,8 @@ export function categoriesOf(options: MemberAxisOptions): Categories | undefined
   if (type === "datetime") return undefined;
   if (groupedCategories) {
     const names: string[] = [];
-    const levels: Group[][] = [];
-    collect(groupedCategories, names, levels, 0);
+    const levels: MemberGroup[][] = [];
+    collectNames(groupedCategories, names, levels, 0);
     return { names, levels };
   }
   // Pages outside the client may pass numbers as the names of years or stores.
@@ -64,7 +69,7 @@ function isSelectedPath(
  * Whether a member is selected or pinned. The selected member is identified by its path or host code, or by
  * its name if there are no host codes.
  */
-export function isSelected(options: MemberAxisOptions, index: number, name: string): boolean {
+export function isHighlighted(options: MemberAxisOptions, index: number, name: string): boolean {
   const { selectedMember, selectedPath, categoryEncodedHostCodes, categoryMemberPaths } = options;
   if (options.pinnedMembers?.includes(index)) return true;
   const path = categoryMemberPaths?.[index];

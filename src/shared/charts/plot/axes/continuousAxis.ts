@@ -2,33 +2,33 @@ import { hideOverlappingLabels } from "../../overlap.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
 import { formatValues } from "../../template.ts";
 import { lineHeight } from "../../text.ts";
-import { roundStep, ticksWithin } from "../../ticks.ts";
+import { roundUpStep, ticksWithin } from "../../ticks.ts";
 import type { Series } from "../series.ts";
-import { dropOf, turnedSize } from "./labelsBelow.ts";
+import { labelOffsetOf, rotatedSize } from "./labelsBelow.ts";
 import {
-  keepInside,
+  keepLabelInside,
   type MainAxis,
   type MainAxisInput,
   type MainLabel,
-  roomToLean,
+  maxRotatedLength,
   toPixels,
 } from "./mainAxis.ts";
-import { labelDates, periodTickPositioner, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
+import { addSoftEnds, selectTickDates, timeLabel, typicalLabelWidth } from "./timeTicks.ts";
 
 const NUMBER_INTERVAL_PX = 100;
 /** In pixels. Closer labels would read as one. */
 const LABEL_GAP = 3;
 
 /** Sorts dates in ascending order, because servers may have sorted the points by their values. */
-function putInOrder(places: readonly number[]): readonly number[] {
+function sortNumbers(places: readonly number[]): readonly number[] {
   return [...Float64Array.from(places).sort()];
 }
 
 /** Returns the smallest distance between two dates or numbers at which a series has points. */
-function closest(series: readonly Series[]): number {
+function findSmallestGap(series: readonly Series[]): number {
   let least = Number.POSITIVE_INFINITY;
   for (const { xs } of series) {
-    const places = putInOrder(xs);
+    const places = sortNumbers(xs);
     for (let index = 1; index < places.length; index++) {
       const gap = (places[index] ?? 0) - (places[index - 1] ?? 0);
       if (gap > 0 && gap < least) least = gap;
@@ -37,13 +37,16 @@ function closest(series: readonly Series[]): number {
   return Number.isFinite(least) ? least : 1;
 }
 
-function reachOf(input: MainAxisInput): { readonly range: Range; readonly pointRange: number } {
+function rangeOfPoints(input: MainAxisInput): {
+  readonly range: Range;
+  readonly pointRange: number;
+} {
   const { options, series } = input;
   const { min, max, softMin, softMax } = options;
   const soft = [softMin, softMax].filter((value) => typeof value === "number");
   const data = union(...series.map(({ xs }) => rangeOf(xs)), rangeOf(soft)) ?? { min: 0, max: 1 };
   const columns = series.filter(({ type }) => type.hasColumns);
-  const pointRange = columns.length > 0 ? closest(columns) : 0;
+  const pointRange = columns.length > 0 ? findSmallestGap(columns) : 0;
   const range = {
     min: (min ?? data.min) - pointRange / 2,
     max: (max ?? data.max) + pointRange / 2,
@@ -72,7 +75,7 @@ function labelsAt(
     const width = measure(text, font);
     const size = isVertical || rotation ? height : width;
     const wanted = toPixels(value, range, length) + shift;
-    const position = rotation ? wanted : keepInside(wanted, size, input);
+    const position = rotation ? wanted : keepLabelInside(wanted, size, input);
     const gap = isVertical ? 0 : LABEL_GAP;
     const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
     const rank = index === ticks.length - 1 ? 2 : index === 0 ? 1 : 0;
@@ -80,12 +83,12 @@ function labelsAt(
   });
   const shown: readonly MainLabel[] = hideOverlappingLabels(
     labels.filter(
-      ({ position, width }) => !rotation || width <= roomToLean(position, rotation, input),
+      ({ position, width }) => !rotation || width <= maxRotatedLength(position, rotation, input),
     ),
   );
   const widest = Math.max(...shown.map(({ width }) => width), 0);
-  const [, below] = turnedSize(widest, font, rotation);
-  const drop = dropOf(input.options.labels, font);
+  const [, below] = rotatedSize(widest, font, rotation);
+  const drop = labelOffsetOf(input.options.labels, font);
   return { labels: shown, depth: isVertical ? widest : below + drop };
 }
 
@@ -108,7 +111,7 @@ function alignmentShift(
 
 export function layOutDates(input: MainAxisInput): MainAxis {
   const { options, series, length, isVertical, font, measure, locale } = input;
-  const { range, pointRange } = reachOf(input);
+  const { range, pointRange } = rangeOfPoints(input);
   const longest = series.reduce<readonly number[]>(
     (dates, { xs }) => (xs.length > dates.length ? xs : dates),
     [],
@@ -116,21 +119,21 @@ export function layOutDates(input: MainAxisInput): MainAxis {
   const labelWidth = isVertical
     ? lineHeight(font)
     : typicalLabelWidth(options, locale, font, measure);
-  const dates = labelDates(putInOrder(longest), options);
-  const ticks = periodTickPositioner({ dates, length, max: range.max, labelWidth });
+  const dates = addSoftEnds(sortNumbers(longest), options);
+  const ticks = selectTickDates({ dates, length, max: range.max, labelWidth });
   const texts = [...new Set(ticks)].map(
     (tick) => [tick, timeLabel(tick, options, locale)] as const,
   );
-  return { isOfMembers: false, range, pointRange, ...labelsAt(input, range, texts), levels: [] };
+  return { showsMembers: false, range, pointRange, ...labelsAt(input, range, texts), levels: [] };
 }
 
 export function layOutNumbers(input: MainAxisInput): MainAxis {
-  const { range, pointRange } = reachOf(input);
+  const { range, pointRange } = rangeOfPoints(input);
   const { options, length } = input;
   const count = Math.max(length / NUMBER_INTERVAL_PX, 1);
-  const interval = options.tickInterval ?? roundStep((range.max - range.min) / count);
+  const interval = options.tickInterval ?? roundUpStep((range.max - range.min) / count);
   const labels = labelNumbers(input, range, interval);
-  return { isOfMembers: false, range, pointRange, ...labels, levels: [] };
+  return { showsMembers: false, range, pointRange, ...labels, levels: [] };
 }
 
 /**

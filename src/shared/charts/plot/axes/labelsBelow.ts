@@ -1,5 +1,5 @@
 import type { AxisOptions } from "../../options.ts";
-import { type Lettering, type TextLook, toRadians } from "../../shapes.ts";
+import { type PlacedText, type TextLook, toRadians } from "../../shapes.ts";
 import { type Font, lineHeight } from "../../text.ts";
 
 /** In pixels, between the plot and the labels of an axis. */
@@ -10,7 +10,11 @@ const BASELINE = 0.36;
 type LabelOptions = NonNullable<AxisOptions["labels"]>;
 
 /** Returns the width and height of a rotated text in pixels. */
-export function turnedSize(width: number, font: Font, rotation: number): readonly [number, number] {
+export function rotatedSize(
+  width: number,
+  font: Font,
+  rotation: number,
+): readonly [number, number] {
   const height = lineHeight(font);
   const across = Math.abs(Math.cos(toRadians(rotation)));
   const down = Math.abs(Math.sin(toRadians(rotation)));
@@ -18,24 +22,24 @@ export function turnedSize(width: number, font: Font, rotation: number): readonl
 }
 
 /** Returns how many pixels the option `y` moves the labels down. */
-export function dropOf({ y }: LabelOptions = {}, { size }: Font): number {
+export function labelOffsetOf({ y }: LabelOptions = {}, { size }: Font): number {
   return y === undefined ? 0 : Math.max(y - LABEL_DISTANCE - size + 1, -LABEL_DISTANCE);
 }
 
 /** The higher end of a rotated text is at its tick. */
-export function anchorBelow(rotation: number): TextLook["anchor"] {
+export function anchorForRotation(rotation: number): TextLook["anchor"] {
   if (rotation === 0) return "middle";
   return rotation < 0 ? "end" : "start";
 }
 
 /** Places a label below `y`. `x` is the position of its tick. */
-export function letterBelow(
+export function placeTextBelow(
   text: string,
   x: number,
   y: number,
   font: Font,
   rotation = 0,
-): Lettering {
+): PlacedText {
   if (rotation === 0) return { text, x: Math.round(x * 10) / 10, y: y + font.size - 1 };
   const angle = toRadians(rotation);
   const middle = (font.size / 2) * Math.cos(angle);
@@ -48,13 +52,13 @@ export function letterBelow(
 }
 
 /** Places a text so that its middle is at this position. */
-export function centredLetter(
+export function placeTextCentred(
   text: string,
   x: number,
   y: number,
   font: Font,
   rotation: number,
-): Lettering {
+): PlacedText {
   const angle = toRadians(rotation);
   const round = (value: number) => Math.round(value * 10) / 10;
   return {

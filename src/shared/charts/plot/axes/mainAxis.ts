@@ -3,13 +3,13 @@ import type { Range } from "../../range.ts";
 import { toRadians } from "../../shapes.ts";
 import type { Font, MeasureText } from "../../text.ts";
 import type { Series } from "../series.ts";
-import type { Group } from "./categories.ts";
+import type { MemberGroup } from "./categories.ts";
 import type { MemberWindow, ScrollTarget } from "./memberWindow.ts";
 
 /** The members to show: a range to which the user has scrolled, or any range with a certain member. */
-export type MemberView = ScrolledStretch | ScrollTarget;
+export type MemberView = ScrolledRange | ScrollTarget;
 
-interface ScrolledStretch extends Range {
+interface ScrolledRange extends Range {
   /** Set while the user is scrolling. The value axes don't change then, but keep fitting these members. */
   readonly fitted?: Range;
   /**
@@ -55,14 +55,14 @@ export interface MainLabel {
 }
 
 export interface GroupLevel {
-  readonly groups: readonly Group[];
+  readonly groups: readonly MemberGroup[];
   /** The room for the names of this level, in pixels. */
   readonly depth: number;
 }
 
 export interface MainAxis {
   /** Whether the labels are names of members, not dates or numbers. */
-  readonly isOfMembers: boolean;
+  readonly showsMembers: boolean;
   /** The values at both ends of the plot. */
   readonly range: Range;
   /** The room for each point, in values of the axis. */
@@ -82,7 +82,7 @@ export function toPixels(value: number, { min, max }: Range, length: number): nu
 }
 
 /** Moves a label so that it is inside the chart. It may still extend beyond the axis. */
-export function keepInside(
+export function keepLabelInside(
   position: number,
   size: number,
   { length, before, after }: MainAxisInput,
@@ -91,7 +91,7 @@ export function keepInside(
 }
 
 /** Returns how long a rotated label can be before it reaches the edge of the chart. */
-export function roomToLean(
+export function maxRotatedLength(
   position: number,
   rotation: number,
   { length, before, after }: MainAxisInput,

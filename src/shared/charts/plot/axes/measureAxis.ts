@@ -1,5 +1,5 @@
 import { type Range, rangeOf, union } from "../../range.ts";
-import { roundStep, stepsFrom, stepsUpTo } from "../../ticks.ts";
+import { roundUpStep, stepsRoundedDown, stepsRoundedUp } from "../../ticks.ts";
 import { labelNumbers } from "./continuousAxis.ts";
 import type { MainAxis, MainAxisInput } from "./mainAxis.ts";
 
@@ -9,11 +9,11 @@ function dataOf({ series }: MainAxisInput): Range {
   const ranges = series
     .filter(({ visible }) => visible)
     .map(({ xs, sides }) => (sides ? union(rangeOf(sides.from), rangeOf(sides.to)) : rangeOf(xs)));
-  return stretched(union(...ranges) ?? { min: 0, max: 1 });
+  return widenIfEmpty(union(...ranges) ?? { min: 0, max: 1 });
 }
 
 /** Adds room around a single value, so that it is in the middle. */
-function stretched({ min, max }: Range): Range {
+function widenIfEmpty({ min, max }: Range): Range {
   return min === max ? { min: min - 0.5, max: max + 0.5 } : { min, max };
 }
 
@@ -27,11 +27,11 @@ export function layOutMeasure(input: MainAxisInput): MainAxis {
   const wanted = { min: options.min ?? data.min, max: options.max ?? data.max };
   const interval =
     options.tickInterval ??
-    roundStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
-  const range = stretched({
-    min: options.min ?? stepsUpTo(wanted.min, interval) * interval,
-    max: options.max ?? stepsFrom(wanted.max, interval) * interval,
+    roundUpStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
+  const range = widenIfEmpty({
+    min: options.min ?? stepsRoundedDown(wanted.min, interval) * interval,
+    max: options.max ?? stepsRoundedUp(wanted.max, interval) * interval,
   });
   const labels = labelNumbers(input, range, interval);
-  return { isOfMembers: false, range, pointRange: 0, ...labels, levels: [] };
+  return { showsMembers: false, range, pointRange: 0, ...labels, levels: [] };
 }

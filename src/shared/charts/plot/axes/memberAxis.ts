@@ -1,24 +1,24 @@
-import { lineHeight, strong } from "../../text.ts";
-import { type Categories, isSelected } from "./categories.ts";
-import { dropOf, turnedSize } from "./labelsBelow.ts";
+import { lineHeight, toBold } from "../../text.ts";
+import { type Categories, isHighlighted } from "./categories.ts";
+import { labelOffsetOf, rotatedSize } from "./labelsBelow.ts";
 import type { MainAxis, MainAxisInput, MainLabel } from "./mainAxis.ts";
-import { LABEL_GAP, type LabelRoom, thinOut, writeNames } from "./memberNames.ts";
-import { getNumPointsThatFit, type MemberWindow, scrollToValue } from "./memberWindow.ts";
+import { LABEL_GAP, type LabelRoom, makeMemberLabels, removeCrowdedLabels } from "./memberNames.ts";
+import { findVisibleMembers, getNumPointsThatFit, type MemberWindow } from "./memberWindow.ts";
 
 /** In pixels. Longer names are shortened: otherwise, a single one could leave no room for other members. */
-const LONGEST_LABEL = 90;
-const LONGEST_TURNED = 90;
-const MOST_MEASURED = 2000;
+const MAX_LABEL_WIDTH = 90;
+const MAX_ROTATED_WIDTH = 90;
+const MAX_MEASURED = 2000;
 /**
  * If there are very many names, only the longest are measured: those with at least this share of the longest
  * name's letters.
  */
 const ALMOST = 0.9;
 /** In degrees, for names that have no room beside each other. */
-const TURN = -45;
-const WIDEST_SHARE = 0.4;
+const LABEL_ROTATION = -45;
+const MAX_LABELS_SHARE = 0.4;
 /** With more members than this, some names are left out instead of rotating all of them. */
-const MOST_TURNED = 24;
+const MAX_ROTATED_LABELS = 24;
 
 /** In an inverted chart, the distance between the names of groups and those of their members, in pixels. */
 export const GROUP_DISTANCE = 10;
@@ -48,7 +48,7 @@ function windowOf(
     return { min: 0, max: last, staggerLines: staggers ? 2 : 1 };
   }
   const target = view && "member" in view ? view : { member: 0, from: { min: 0, max: last } };
-  const window = scrollToValue(target, names.length, space, !isGrouped);
+  const window = findVisibleMembers(target, names.length, space, !isGrouped);
   if (!view || "member" in view || window.max - window.min >= last) return window;
   const span = Math.min(view.max - view.min, last);
   const min = Math.min(Math.max(view.min, 0), last - span);
@@ -67,16 +67,16 @@ function roomFor(input: MainAxisInput, members: Members, window: MemberWindow): 
     };
   }
   const { rotation } = options.labels ?? {};
-  if (rotation) return { width: LONGEST_TURNED, lines: 1, rotation, isShared: false };
+  if (rotation) return { width: MAX_ROTATED_WIDTH, lines: 1, rotation, isShared: false };
   const width = slot * window.staggerLines - LABEL_GAP;
   const isCrowded = !options.scrollbar?.enabled && members.maxLabelLength > width;
   const mayTurn = rotation === undefined && !members.isGrouped;
-  const isTurned = isCrowded && mayTurn && members.names.length <= MOST_TURNED;
-  const longest = isTurned ? LONGEST_TURNED : Math.max(width, LONGEST_LABEL);
+  const isTurned = isCrowded && mayTurn && members.names.length <= MAX_ROTATED_LABELS;
+  const longest = isTurned ? MAX_ROTATED_WIDTH : Math.max(width, MAX_LABEL_WIDTH);
   return {
     width: isCrowded ? longest : width,
     lines: 1,
-    rotation: isTurned ? TURN : 0,
+    rotation: isTurned ? LABEL_ROTATION : 0,
     isShared: !isCrowded,
   };
 }
@@ -86,13 +86,13 @@ function depthOf(labels: readonly MainLabel[], input: MainAxisInput, window: Mem
   if (input.isVertical) return widest;
   const height = lineHeight(input.font);
   const rotation = labels[0]?.rotation ?? 0;
-  const [, turned] = turnedSize(widest, input.font, rotation);
-  const drop = dropOf(input.options.labels, input.font);
+  const [, turned] = rotatedSize(widest, input.font, rotation);
+  const drop = labelOffsetOf(input.options.labels, input.font);
   return (rotation ? turned : height * window.staggerLines) + drop;
 }
 
 /** Reduces the largest widths until all of them together fit into the room. */
-function narrow(widths: readonly number[], room: number): number[] {
+function fitWidths(widths: readonly number[], room: number): number[] {
   const ascending = widths.toSorted((one, other) => one - other);
   let left = room;
   for (const [index, width] of ascending.entries()) {
@@ -109,11 +109,11 @@ function narrow(widths: readonly number[], room: number): number[] {
  */
 function widthsBeside(input: MainAxisInput, longest: number, levels: Categories["levels"]) {
   const { chartWidth, options, font, measure } = input;
-  const { forceAxisLabelWidthCapPercentage: share = WIDEST_SHARE } = options;
+  const { forceAxisLabelWidthCapPercentage: share = MAX_LABELS_SHARE } = options;
   const groups = levels.map((level) =>
-    Math.max(...level.map(({ name }) => measure(name, strong(font)))),
+    Math.max(...level.map(({ name }) => measure(name, toBold(font)))),
   );
-  const [names = 0, ...others] = narrow(
+  const [names = 0, ...others] = fitWidths(
     [longest, ...groups],
     chartWidth * share - GROUP_DISTANCE * levels.length,
   );
@@ -126,10 +126,10 @@ function widthsBeside(input: MainAxisInput, longest: number, levels: Categories[
  */
 function likelyWidest(names: readonly string[]): number[] {
   const places = Array.from(names.keys());
-  if (names.length <= MOST_MEASURED) return places;
+  if (names.length <= MAX_MEASURED) return places;
   const most = names.reduce((letters, { length }) => Math.max(letters, length), 0);
   const isLong = (place: number) => (names[place]?.length ?? 0) >= most * ALMOST;
-  return places.filter(isLong).slice(0, MOST_MEASURED);
+  return places.filter(isLong).slice(0, MAX_MEASURED);
 }
 
 export function layOutMembers(input: MainAxisInput, { names, levels }: Categories): MainAxis {
@@ -138,7 +138,7 @@ export function layOutMembers(input: MainAxisInput, { names, levels }: Categorie
   // Beside the plot, the selected name needs room for its bold letters. Below the plot it gets none, so that
   // a selection doesn't move the other names.
   const fontOf = (name: string, index: number) =>
-    isVertical && isSelected(options, index, name) ? strong(font) : font;
+    isVertical && isHighlighted(options, index, name) ? toBold(font) : font;
   const longest = Math.max(
     ...likelyWidest(names).map((index) => {
       const name = names[index] ?? "";
@@ -150,17 +150,19 @@ export function layOutMembers(input: MainAxisInput, { names, levels }: Categorie
   const members = {
     names,
     isGrouped: levels.length > 0,
-    maxLabelLength: rotation ? turnedSize(0, font, rotation)[0] : Math.min(longest, LONGEST_LABEL),
+    maxLabelLength: rotation
+      ? rotatedSize(0, font, rotation)[0]
+      : Math.min(longest, MAX_LABEL_WIDTH),
     widest: widths.names,
   };
   const window = windowOf(input, members);
   const room = roomFor(input, members, window);
-  const labels = writeNames(input, names, window, room);
+  const labels = makeMemberLabels(input, names, window, room);
   const isPart = window.max - window.min < names.length - 1;
   const isStaggered = window.staggerLines === 2 && room.rotation === 0;
-  const shown = isPart || isStaggered ? labels : thinOut(labels, input, room);
+  const shown = isPart || isStaggered ? labels : removeCrowdedLabels(labels, input, room);
   return {
-    isOfMembers: true,
+    showsMembers: true,
     range: { min: window.min - 0.5, max: window.max + 0.5 },
     pointRange: 1,
     labels: shown,

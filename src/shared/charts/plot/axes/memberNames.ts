@@ -1,11 +1,11 @@
 import { hideOverlappingLabels } from "../../overlap.ts";
-import { lineHeight, strong, wrap } from "../../text.ts";
-import { isSelected } from "./categories.ts";
+import { lineHeight, toBold, wrap } from "../../text.ts";
+import { isHighlighted } from "./categories.ts";
 import {
-  keepInside,
+  keepLabelInside,
   type MainAxisInput,
   type MainLabel,
-  roomToLean,
+  maxRotatedLength,
   toPixels,
 } from "./mainAxis.ts";
 import type { MemberWindow } from "./memberWindow.ts";
@@ -45,7 +45,7 @@ function widthBetween(
 }
 
 /** Shortens a name. If what is left would look like a neighbour's name, the last words are kept as well. */
-function writeName(
+function fitName(
   names: readonly string[],
   index: number,
   wrapTo: (ending?: string) => readonly string[],
@@ -55,7 +55,7 @@ function writeName(
   const written = lines.join(" ");
   if (written === name) return lines;
   const beside = [names[index - 1], names[index + 1]];
-  const alike = Math.max(...beside.map((other = "") => countAlike(name, other)));
+  const alike = Math.max(...beside.map((other = "") => commonPrefixLength(name, other)));
   // The last character is "…", which is not part of the name.
   return written.length - 1 > alike ? lines : wrapTo(name.slice(startOfWord(name, alike)));
 }
@@ -69,14 +69,14 @@ function startOfWord(name: string, place: number): number {
   return Math.max(name.lastIndexOf(" ", place) + 1, name.slice(0, place).search(letters));
 }
 
-function countAlike(one: string, other: string): number {
+function commonPrefixLength(one: string, other: string): number {
   let count = 0;
   while (count < one.length && one[count] === other[count]) count++;
   return count;
 }
 
 /** Returns the labels of the visible members. */
-export function writeNames(
+export function makeMemberLabels(
   input: MainAxisInput,
   names: readonly string[],
   window: MemberWindow,
@@ -88,18 +88,21 @@ export function writeNames(
   for (let index = Math.ceil(range.min); index <= Math.floor(range.max); index++) {
     const name = names[index];
     if (name === undefined) continue;
-    const isStrong = isSelected(options, index, name);
-    const font = isStrong ? strong(input.font) : input.font;
+    const isStrong = isHighlighted(options, index, name);
+    const font = isStrong ? toBold(input.font) : input.font;
     const position = toPixels(index, range, length);
     const most = room.isShared
       ? widthBetween(input, names, window, room.width, index)
-      : Math.min(room.width, room.rotation ? roomToLean(position, room.rotation, input) : Infinity);
-    const lines = writeName(names, index, (ending) =>
+      : Math.min(
+          room.width,
+          room.rotation ? maxRotatedLength(position, room.rotation, input) : Infinity,
+        );
+    const lines = fitName(names, index, (ending) =>
       wrap(name, most, room.lines, font, measure, ending),
     );
     const width = Math.max(...lines.map((text) => measure(text, font)));
     labels.push({
-      position: isVertical || room.rotation ? position : keepInside(position, width, input),
+      position: isVertical || room.rotation ? position : keepLabelInside(position, width, input),
       value: index,
       lines,
       row: room.rotation ? 0 : index % window.staggerLines,
@@ -112,7 +115,7 @@ export function writeNames(
 }
 
 /** If not all labels have room, keeps only every second one, or every third one, and so on. */
-export function thinOut(
+export function removeCrowdedLabels(
   labels: readonly MainLabel[],
   input: MainAxisInput,
   room: LabelRoom,

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { getNumPointsThatFit, type MemberSpace, scrollToValue } from "./memberWindow.ts";
+import { findVisibleMembers, getNumPointsThatFit, type MemberSpace } from "./memberWindow.ts";
 
 const space: MemberSpace = { length: 300, isVertical: false, seriesCount: 1, maxLabelLength: 50 };
 
@@ -18,22 +18,22 @@ describe("the window", () => {
   const from = { min: 0, max: 11 };
 
   test("holds as many members as fit on two lines", () => {
-    expect(scrollToValue({ member: 0, from }, 12, space, true)).toEqual({
+    expect(findVisibleMembers({ member: 0, from }, 12, space, true)).toEqual({
       min: 0,
       max: 9,
       staggerLines: 2,
     });
-    expect(scrollToValue({ member: 0, from }, 12, space, false)).toEqual({
+    expect(findVisibleMembers({ member: 0, from }, 12, space, false)).toEqual({
       min: 0,
       max: 4,
       staggerLines: 1,
     });
-    expect(scrollToValue({ member: 0, from }, 5, space, true)).toEqual({
+    expect(findVisibleMembers({ member: 0, from }, 5, space, true)).toEqual({
       min: 0,
       max: 4,
       staggerLines: 1,
     });
-    expect(scrollToValue({ member: 0, from }, 8, space, true)).toEqual({
+    expect(findVisibleMembers({ member: 0, from }, 8, space, true)).toEqual({
       min: 0,
       max: 7,
       staggerLines: 2,
@@ -52,11 +52,14 @@ describe("the window", () => {
     ["back near the end stays at the end", 35, { min: 30, max: 39 }, { min: 30, max: 39 }],
     ["a member beyond the list is its last", 99, { min: 0, max: 9 }, { min: 30, max: 39 }],
   ])("%s", (_, member, shown, expected) => {
-    expect(scrollToValue({ member, from: shown }, 40, space, true)).toMatchObject(expected);
+    expect(findVisibleMembers({ member, from: shown }, 40, space, true)).toMatchObject(expected);
   });
 
   test("without any room still shows members", () => {
     const none = { ...space, length: 0 };
-    expect(scrollToValue({ member: 3, from }, 12, none, true)).toMatchObject({ min: 3, max: 4 });
+    expect(findVisibleMembers({ member: 3, from }, 12, none, true)).toMatchObject({
+      min: 3,
+      max: 4,
+    });
   });
 });

@@ -16,13 +16,13 @@ export interface MemberSpace {
 }
 
 /** If the names are on two lines, longer ones are shortened, so that more members fit. */
-const LONGEST_STAGGERED = 60;
+const MAX_STAGGERED_WIDTH = 60;
 
 /** Returns how many members fit on the axis. With `stagger`, their labels are on two lines. */
 export function getNumPointsThatFit(space: MemberSpace, stagger: boolean): number {
   const { length, isVertical, seriesCount, maxLabelLength } = space;
   const graphics = Math.floor(length / (GRAPHIC_SIZE * Math.max(seriesCount, 1)));
-  const longest = stagger ? Math.min(maxLabelLength, LONGEST_STAGGERED) : maxLabelLength;
+  const longest = stagger ? Math.min(maxLabelLength, MAX_STAGGERED_WIDTH) : maxLabelLength;
   const labelSize = isVertical ? ROW_HEIGHT : LABEL_SPACING * longest;
   if (labelSize <= 0) return graphics;
   const labelSpace = stagger && !isVertical ? length * 2 : length;
@@ -52,7 +52,7 @@ function windowAround({ member, from }: ScrollTarget, last: number, span: number
 }
 
 /** Returns a range with the target and as many other members as fit. */
-export function scrollToValue(
+export function findVisibleMembers(
   target: ScrollTarget,
   count: number,
   space: MemberSpace,

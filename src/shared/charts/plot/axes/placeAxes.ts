@@ -4,25 +4,25 @@ import { formatValues } from "../../template.ts";
 import type { Font } from "../../text.ts";
 import type { Draft } from "../draft.ts";
 import {
-  areInside,
-  areLabelled,
+  areLabelsInside,
+  hasLabels,
   labelFont,
   type Margins,
-  plotIn,
+  plotBox,
   titleFont,
   titleRoom,
 } from "../margins.ts";
 import type { Series } from "../series.ts";
 import { categoriesOf } from "./categories.ts";
 import { layOutDates, layOutNumbers } from "./continuousAxis.ts";
-import { dropOf, LABEL_DISTANCE, turnedSize } from "./labelsBelow.ts";
+import { LABEL_DISTANCE, labelOffsetOf, rotatedSize } from "./labelsBelow.ts";
 import type { MainAxis, MainAxisInput } from "./mainAxis.ts";
 import { layOutMeasure } from "./measureAxis.ts";
 import { layOutMembers } from "./memberAxis.ts";
 import { valueAxesOf } from "./reach.ts";
 import { scaleValueAxes } from "./valueScale.ts";
 
-const WIDEST_TITLE = 70;
+const MAX_TITLE_WIDTH = 70;
 
 export interface PlacedValueAxis extends Range {
   readonly options: ValueAxisOptions;
@@ -37,27 +37,27 @@ export interface PlacedValueAxis extends Range {
 }
 
 /** Returns the room that an axis needs beside the plot for its labels and title, in pixels. */
-function valueRoom(
+function valueAxisRoom(
   { isInverted, font, measure }: Draft,
   { options, texts, ...axis }: Pick<PlacedValueAxis, "options" | "texts" | "font" | "offset">,
 ): number {
   const widest = Math.max(...texts.map((text) => measure(text, axis.font)), 0);
-  const [, below] = turnedSize(widest, axis.font, options.labels?.rotation ?? 0);
-  const depth = isInverted ? below + dropOf(options.labels, axis.font) : widest;
-  const areBeside = texts.length > 0 && !areInside(options, isInverted);
+  const [, below] = rotatedSize(widest, axis.font, options.labels?.rotation ?? 0);
+  const depth = isInverted ? below + labelOffsetOf(options.labels, axis.font) : widest;
+  const areBeside = texts.length > 0 && !areLabelsInside(options, isInverted);
   const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
   if (isInverted) return labels + titleRoom(options, font);
   // The title of the innermost axis can extend over the plot, so it needs no room here.
   if (axis.offset === 0 || !options.title?.text) return labels;
   const title = measure(options.title.text, titleFont(options, font)) + LABEL_DISTANCE;
-  return Math.max(labels, Math.min(title, WIDEST_TITLE));
+  return Math.max(labels, Math.min(title, MAX_TITLE_WIDTH));
 }
 
 /**
  * The room for the value axes. Their layout depends on it, but also changes it, so `layout.ts` repeats the
  * layout until both match.
  */
-export interface Room {
+export interface AxisRoom {
   /** The length of the value axes, in pixels. */
   readonly length: number;
   /** The members whose values must fit on the axes. Undefined means all members. */
@@ -77,21 +77,21 @@ function formatFor(series: readonly Series[], given: string | undefined): string
   return areShares && !given?.includes("%") ? "{value}%" : given;
 }
 
-export function placeValueAxes(draft: Draft, room: Room): PlacedValueAxis[] {
+export function placeValueAxes(draft: Draft, room: AxisRoom): PlacedValueAxis[] {
   const { locale, isInverted, valueOptions, series, labels } = draft;
   const input = { options: valueOptions, series, labels, isInverted, ...room };
   const axes = valueAxesOf(input);
   const taken = { near: 0, far: 0 };
   return scaleValueAxes(axes).map((scale, index) => {
     const { options = {}, visible = false } = axes[index] ?? {};
-    const hasTexts = visible && areLabelled(options);
+    const hasTexts = visible && hasLabels(options);
     const own = series.filter(({ visible: isSeen, yAxis }) => isSeen && yAxis === index);
     const format = formatFor(own, options.labels?.format);
     const texts = hasTexts ? formatValues(scale.positions, locale, format) : [];
     const font = labelFont(options, draft.font);
     const side = options.opposite ? "far" : "near";
     const offset = taken[side];
-    const needed = visible ? valueRoom(draft, { options, texts, font, offset }) : 0;
+    const needed = visible ? valueAxisRoom(draft, { options, texts, font, offset }) : 0;
     const beside = Math.max(needed, room.kept?.[index] ?? 0);
     taken[side] += beside;
     return { ...scale, options, visible, texts, font, room: beside, offset };
@@ -107,7 +107,7 @@ function layOutMainAxis(input: MainAxisInput): MainAxis {
 
 export function placeMainAxis(draft: Draft, margins: Margins): MainAxis {
   const { isInverted, mainOptions, series, width, mainFont, measure, locale, view } = draft;
-  const plot = plotIn(draft, margins);
+  const plot = plotBox(draft, margins);
   return layOutMainAxis({
     options: mainOptions,
     series,

@@ -1,9 +1,9 @@
 import type { PlotLine, ValueAxisOptions } from "../../options.ts";
 import { type Range, rangeOf, union } from "../../range.ts";
-import { type PointLabel, standsBelow } from "../labels.ts";
-import { areCrowded, type ColumnSlot, columnSlots, holdsUpright } from "../marks/column.ts";
+import { isLabelBelow, type PointLabel } from "../labels.ts";
+import { areLabelsCrowded, type ColumnSlot, columnSlots, fitsRotated } from "../marks/column.ts";
 import { type Series, standsOnZero } from "../series.ts";
-import { isFixedAtEnd, isFixedAtStart, type Need, type ValueAxis } from "./valueAxis.ts";
+import { type ExtraRoom, isFixedAtEnd, isFixedAtStart, type ValueAxis } from "./valueAxis.ts";
 
 /** In pixels, between a point and its label. */
 const LABEL_DISTANCE = 3;
@@ -13,9 +13,9 @@ export const LINE_LABEL_PX = 18;
 const LINE_DISTANCE_PX = 6;
 
 /** Returns the series with only the points in this range of the main axis. */
-function within(series: Series, shown: Range | undefined): Series {
+function onlyShownPoints(series: Series, shown: Range | undefined): Series {
   if (!shown) return series;
-  const isShown = (_: unknown, index: number) => isAmong(shown, series.xs[index]);
+  const isShown = (_: unknown, index: number) => isInRange(shown, series.xs[index]);
   const { stack } = series;
   return {
     ...series,
@@ -24,11 +24,11 @@ function within(series: Series, shown: Range | undefined): Series {
   };
 }
 
-function isAmong(shown: Range | undefined, x = 0): boolean {
+function isInRange(shown: Range | undefined, x = 0): boolean {
   return !shown || (x >= shown.min && x <= shown.max);
 }
 
-export interface ReachInput {
+export interface ValueAxesInput {
   readonly options: readonly ValueAxisOptions[];
   readonly series: readonly Series[];
   readonly labels: readonly PointLabel[];
@@ -67,18 +67,23 @@ function dataOf(series: Series): Range | undefined {
 }
 
 /** Returns the room that a label needs beyond its column or above its point. */
-function needsAt(label: PointLabel, isLying: boolean, upright: ColumnSlot | undefined): Need[] {
+function roomForLabel(
+  label: PointLabel,
+  isLying: boolean,
+  upright: ColumnSlot | undefined,
+): ExtraRoom[] {
   const { series, index, options, width, height } = label;
   if (series.stack || series.type.labels === "beside" || options.inside) return [];
   const value = series.ys[index] ?? 0;
-  const extent = (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.reach(series);
-  const isBelow = standsBelow(label);
-  const isInside = upright && holdsUpright(upright, label);
+  const extent =
+    (isLying || upright ? width : height) + LABEL_DISTANCE + series.type.radiusOf(series);
+  const isBelow = isLabelBelow(label);
+  const isInside = upright && fitsRotated(upright, label);
   return [{ value, extent, isBelow, ...(isInside && { inner: extent }) }];
 }
 
 /** Returns the room on both sides of a plot line, and for its text above it. */
-function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
+function roomForPlotLine({ value, label }: PlotLine, isInverted: boolean): ExtraRoom[] {
   const above = label?.text && !isInverted ? LINE_LABEL_PX : LINE_DISTANCE_PX;
   return [
     { value, extent: LINE_DISTANCE_PX, isBelow: true },
@@ -86,18 +91,18 @@ function roomAround({ value, label }: PlotLine, isInverted: boolean): Need[] {
   ];
 }
 
-function needsOf(
+function listExtraRoom(
   axis: number,
-  input: ReachInput,
+  input: ValueAxesInput,
   upright: ReadonlyMap<Series, ColumnSlot> | undefined,
-): Need[] {
+): ExtraRoom[] {
   const { options, labels, shown, isInverted } = input;
   const lines = (options[axis]?.plotLines ?? []).filter(({ value }) => value !== 0);
   return [
     ...labels
-      .filter(({ series, index }) => series.yAxis === axis && isAmong(shown, series.xs[index]))
-      .flatMap((label) => needsAt(label, isInverted, upright?.get(label.series))),
-    ...lines.flatMap((line) => roomAround(line, isInverted)),
+      .filter(({ series, index }) => series.yAxis === axis && isInRange(shown, series.xs[index]))
+      .flatMap((label) => roomForLabel(label, isInverted, upright?.get(label.series))),
+    ...lines.flatMap((line) => roomForPlotLine(line, isInverted)),
   ];
 }
 
@@ -106,7 +111,7 @@ function needsOf(
  * have no height. For other series, `scaleAtZero` decides. By default, it is true for areas and false for
  * lines.
  */
-function startsAtZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
+function mustIncludeZero({ scaleAtZero }: ValueAxisOptions, series: readonly Series[]): boolean {
   if (series.some(({ type }) => type.standsOnZero === "always")) return true;
   return scaleAtZero ?? series.some((one) => standsOnZero(one) && !leavesOutZero(one));
 }
@@ -121,7 +126,7 @@ function calculatePlotBandRange({ plotBands = [] }: ValueAxisOptions): Range | u
 }
 
 /** Returns what the axis shows if its ends are not fixed. */
-function freeReach(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
+function rangeWithoutFixedEnds(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
   const { min, max, softMin, softMax, minPadding = 0, maxPadding = 0 } = options;
   const wished = [min, max, softMin, softMax].filter((end) => typeof end === "number");
   const known = union(data, rangeOf(isFromZero ? [0] : [])) ?? data;
@@ -135,8 +140,8 @@ function freeReach(options: ValueAxisOptions, data: Range, isFromZero: boolean):
   return union(padded, rangeOf(wished), ...marked) ?? padded;
 }
 
-function reachOf(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
-  const free = freeReach(options, data, isFromZero);
+function rangeToShow(options: ValueAxisOptions, data: Range, isFromZero: boolean): Range {
+  const free = rangeWithoutFixedEnds(options, data, isFromZero);
   const [isStartFixed, isEndFixed] = [isFixedAtStart({ options }), isFixedAtEnd({ options })];
   const min = isStartFixed ? (options.min ?? free.min) : free.min;
   const max = isEndFixed ? (options.max ?? free.max) : free.max;
@@ -154,26 +159,26 @@ function areWhole(ranges: readonly (Range | undefined)[]): boolean {
 }
 
 /** Determines what each value axis must show. An axis without visible series is hidden. */
-export function valueAxesOf(input: ReachInput): ValueAxis[] {
+export function valueAxesOf(input: ValueAxesInput): ValueAxis[] {
   const { series, labels, isInverted, slot } = input;
   const visible = series.filter((one) => one.visible);
   const slots = columnSlots(visible.map((one) => ({ series: one, slot })));
-  const upright = areCrowded(labels, slots, isInverted) ? slots : undefined;
+  const upright = areLabelsCrowded(labels, slots, isInverted) ? slots : undefined;
   return input.options.map((options, index) => {
     const own = visible
       .filter(({ yAxis }) => yAxis === index)
-      .map((one) => within(one, input.shown));
+      .map((one) => onlyShownPoints(one, input.shown));
     const ranges = own.map(dataOf);
     const data = union(...ranges);
-    const isFromZero = startsAtZero(options, own);
+    const isFromZero = mustIncludeZero(options, own);
     return {
       options,
       visible: options.visible !== false && options.visible !== "partial" && data !== undefined,
       length: input.length,
-      reach: data ? reachOf(options, data, isFromZero) : { min: 0, max: 1 },
+      reach: data ? rangeToShow(options, data, isFromZero) : { min: 0, max: 1 },
       isFromZero,
       isWhole: options.allowDecimals === undefined ? areWhole(ranges) : !options.allowDecimals,
-      needs: needsOf(index, input, upright),
+      needs: listExtraRoom(index, input, upright),
     };
   });
 }

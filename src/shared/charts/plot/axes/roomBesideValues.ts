@@ -1,13 +1,13 @@
 import {
+  type ExtraRoom,
   isFixedAtEnd,
   isFixedAtStart,
-  type Need,
   type Scale,
   type ValueAxis,
 } from "./valueAxis.ts";
 
 /** The largest share of an axis that can be added for labels and plot lines. */
-const MOST_ROOM = 0.5;
+const MAX_ADDED_SHARE = 0.5;
 /**
  * Added room makes the rest of the axis shorter, which changes the needed room again. After a few passes, it
  * hardly changes.
@@ -20,7 +20,7 @@ interface Room {
 }
 
 /** Returns how many pixels are needed beyond both ends of the scale. */
-function overhang(needs: readonly Need[], { min, max }: Scale, length: number): Room {
+function overhang(needs: readonly ExtraRoom[], { min, max }: Scale, length: number): Room {
   const perUnit = length / (max - min);
   let [start, end] = [0, 0];
   const floor = Math.min(Math.max(0, min), max);
@@ -42,7 +42,7 @@ function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: n
     );
     const start = isStartFree ? Math.max(...rooms.map((one) => one.start)) : 0;
     const end = isEndFree ? Math.max(...rooms.map((one) => one.end)) : 0;
-    if (start + end > length * MOST_ROOM) return room;
+    if (start + end > length * MAX_ADDED_SHARE) return room;
     room = { start, end };
   }
   return room;
@@ -52,7 +52,7 @@ function roomFor(axes: readonly ValueAxis[], scales: readonly Scale[], length: n
  * Extends the axes beyond their outermost ticks, if labels and plot lines need room there. All axes are
  * extended by the same number of pixels, so that their zeros stay at the same height.
  */
-export function withRoomBesideValues(
+export function extendForLabels(
   axes: readonly ValueAxis[],
   scales: readonly Scale[],
 ): readonly Scale[] {

@@ -21,17 +21,17 @@ const ROUND_STEPS: readonly (readonly [tenths: number, cost: number])[] = [
  */
 const COST_AWAY_FROM_ZERO = 3;
 const DEFAULT_TICK_PIXEL_INTERVAL = 72;
-const FEWEST_TICKS = 3;
+const MIN_TICKS = 3;
 /** The limit if the options don't ask for a number of ticks. */
-const MOST_USUAL_TICKS = 11;
-const MOST_TICKS = 50;
+const MAX_DEFAULT_TICKS = 11;
+const MAX_TICKS = 50;
 const COST_OF_ONE_TICK_MORE_OR_LESS = 0.06;
 /** The cost of each tick more or less than the options ask for. */
 const COST_OF_ANOTHER_AMOUNT = 1;
 const COST_OF_TWO_TICKS = 0.3;
 
 /** The smallest step, as a share of the values. For smaller ones, numbers don't have enough digits. */
-const FINEST_STEP = 1e-12;
+const MIN_STEP = 1e-12;
 
 export interface Step {
   readonly size: number;
@@ -42,14 +42,14 @@ export interface Step {
 function tickCount(length: number, tickPixelInterval = DEFAULT_TICK_PIXEL_INTERVAL): number {
   const interval = tickPixelInterval > 0 ? tickPixelInterval : DEFAULT_TICK_PIXEL_INTERVAL;
   const count = Math.ceil(length / interval) + 1;
-  return Math.min(Math.max(count, FEWEST_TICKS), MOST_USUAL_TICKS);
+  return Math.min(Math.max(count, MIN_TICKS), MAX_DEFAULT_TICKS);
 }
 
 /** Returns the number of ticks that the options ask for, or that the axis has room for. */
 export function wantedTicks({ length, options }: ValueAxis): number {
   const { tickAmount, tickPixelInterval } = options;
   return typeof tickAmount === "number" && tickAmount >= 2
-    ? Math.min(Math.round(tickAmount), MOST_TICKS)
+    ? Math.min(Math.round(tickAmount), MAX_TICKS)
     : tickCount(length, tickPixelInterval);
 }
 
@@ -60,7 +60,7 @@ export function costOfTicks(axis: ValueAxis, count: number): number {
 
 /** Returns round steps from `least` to at least eight times as much. */
 export function roundStepsFrom(least: number, { isWhole, reach }: ValueAxis): Step[] {
-  const finest = Math.max(Math.abs(reach.min), Math.abs(reach.max)) * FINEST_STEP;
+  const finest = Math.max(Math.abs(reach.min), Math.abs(reach.max)) * MIN_STEP;
   const smallest = Math.max(least, finest, isWhole ? 1 : 0);
   const power = Math.floor(Math.log10(smallest));
   const isAway = reach.min > 0 || reach.max < 0;

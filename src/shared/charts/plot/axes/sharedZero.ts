@@ -1,9 +1,9 @@
-import { exact } from "../../../core/numbers.ts";
-import { stepsFrom, ticksWithin } from "../../ticks.ts";
+import { removeRoundingError } from "../../../core/numbers.ts";
+import { stepsRoundedUp, ticksWithin } from "../../ticks.ts";
 import { costOfTicks, roundStepsFrom, type Step, wantedTicks } from "./roundSteps.ts";
-import { scaleAlone } from "./scaleAlone.ts";
+import { scaleSingleAxis } from "./scaleSingleAxis.ts";
 import {
-  givenInterval,
+  getFixedInterval,
   isFixedAtEnd,
   isFixedAtStart,
   isFixedRange,
@@ -12,7 +12,7 @@ import {
 } from "./valueAxis.ts";
 
 /** An axis doesn't share its zero with the others if its data would then fill less than this share of it. */
-const LEAST_FILLED = 0.2;
+const MIN_FILLED_SHARE = 0.2;
 
 /**
  * The number of equal parts below and above zero. All axes have the same number, so that their zeros and
@@ -44,10 +44,10 @@ function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
   const least = Math.max(below && -min / below, above && max / above);
   if (!(least > 0)) return { part: 1, cost: 0 };
-  const interval = givenInterval(axis);
+  const interval = getFixedInterval(axis);
   // If the options set a tick interval, the ticks divide the parts further.
   const steps = interval
-    ? [{ size: interval * stepsFrom(least, interval), cost: 0 }]
+    ? [{ size: interval * stepsRoundedUp(least, interval), cost: 0 }]
     : roundStepsFrom(least, axis);
   const span = max - min;
   return cheapest(steps, ({ size, cost }) => cost + ((below + above) * size) / span - 1);
@@ -64,14 +64,14 @@ function* divisionsFor(axes: readonly ValueAxis[], wanted: number): Generator<Pa
 }
 
 function scaleInParts(axis: ValueAxis, { below, above }: Parts, part: number): Scale {
-  const range = { min: exact(-below * part), max: exact(above * part) };
-  const ticks = ticksWithin(range, givenInterval(axis) ?? part, axis.length);
+  const range = { min: removeRoundingError(-below * part), max: removeRoundingError(above * part) };
+  const ticks = ticksWithin(range, getFixedInterval(axis) ?? part, axis.length);
   const isTooFine = ticks.length === 2 && below + above > 1;
   return { ...range, positions: isTooFine ? ticksWithin(range, part, axis.length) : ticks };
 }
 
 /** Scales axes whose ends are not fixed. All get the same number of round parts above and below zero. */
-function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
+function scaleInEqualParts(axes: readonly ValueAxis[]): readonly Scale[] {
   const [first] = axes;
   if (!first) return [];
   let best: { parts: Parts; fits: readonly Fit[]; cost: number } | undefined;
@@ -84,7 +84,7 @@ function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
   }
   const { parts, fits } = best ?? {};
   return axes.map((axis, index) =>
-    parts ? scaleInParts(axis, parts, fits?.[index]?.part ?? 1) : scaleAlone(axis),
+    parts ? scaleInParts(axis, parts, fits?.[index]?.part ?? 1) : scaleSingleAxis(axis),
   );
 }
 
@@ -92,26 +92,29 @@ function scaleAlike(axes: readonly ValueAxis[]): readonly Scale[] {
  * Scales an axis so that its zero is at the same height as the leader's. The leader is an axis with a fixed
  * end. If that makes the data too flat, the axis is scaled alone.
  */
-function follow(axis: ValueAxis, leader: Scale): Scale {
+function alignZeroWith(axis: ValueAxis, leader: Scale): Scale {
   const [below, above] = [-leader.min, leader.max];
   const { min, max } = axis.reach;
   if (min === 0 && max === 0 && below >= 0 && above >= 0) return { ...leader, positions: [0] };
   // The leader shows only one side of zero. The other axes then have their zero at the same end anyway, or
   // their data don't fit.
-  if (!(below > 0 && above > 0)) return scaleAlone(axis);
+  if (!(below > 0 && above > 0)) return scaleSingleAxis(axis);
   // How many times larger the leader's range would have to be for these data.
   const least = Math.max(-min / below, max / above);
-  if (max - min < least * (below + above) * LEAST_FILLED) return scaleAlone(axis);
+  if (max - min < least * (below + above) * MIN_FILLED_SHARE) return scaleSingleAxis(axis);
   const longer = Math.max(below, above);
-  const factorFor = (step: number) => (stepsFrom(least * longer, step) * step) / longer;
+  const factorFor = (step: number) => (stepsRoundedUp(least * longer, step) * step) / longer;
   const steps = roundStepsFrom((least * (below + above)) / wantedTicks(axis), axis);
   const best = cheapest(steps, ({ size, cost }) => {
     const factor = factorFor(size);
     return cost + factor / least - 1 + costOfTicks(axis, (factor * (below + above)) / size + 1);
   });
-  if (!best) return scaleAlone(axis);
+  if (!best) return scaleSingleAxis(axis);
   const factor = factorFor(best.part);
-  const range = { min: exact(-below * factor), max: exact(above * factor) };
+  const range = {
+    min: removeRoundingError(-below * factor),
+    max: removeRoundingError(above * factor),
+  };
   return { ...range, positions: ticksWithin(range, best.part, axis.length) };
 }
 
@@ -121,7 +124,7 @@ function shareBeside(side: number, other: number): number {
 }
 
 /** Extends those ends of the leader that are not fixed, if the other axes have data on that side of zero. */
-function withOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
+function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
   const { min, max } = leader.reach;
   const below = Math.max(...others.map(({ reach }) => shareBeside(-reach.min, reach.max)));
   const above = Math.max(...others.map(({ reach }) => shareBeside(reach.max, -reach.min)));
@@ -135,8 +138,8 @@ function withOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis 
 /** Scales axes that all include zero. If possible, their zeros are at the same height. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly Scale[] {
   const leader = axes.find(isFixedRange);
-  if (!leader) return scaleAlike(axes);
+  if (!leader) return scaleInEqualParts(axes);
   const others = axes.filter((axis) => axis !== leader);
-  const leading = scaleAlone(withOthers(leader, others));
-  return axes.map((axis) => (axis === leader ? leading : follow(axis, leading)));
+  const leading = scaleSingleAxis(extendForOthers(leader, others));
+  return axes.map((axis) => (axis === leader ? leading : alignZeroWith(axis, leading)));
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { labelDates, periodTickPositioner, timeLabel } from "./timeTicks.ts";
+import { addSoftEnds, selectTickDates, timeLabel } from "./timeTicks.ts";
 
 const DAY = 86_400_000;
 
@@ -9,7 +9,7 @@ function days(from: number, to: number): number[] {
 
 test("thirty days have a label every third day and on the last", () => {
   const scale = { dates: days(0, 29), length: 600, max: 29 * DAY, labelWidth: 40 };
-  const ticks = periodTickPositioner(scale).map((tick) => tick / DAY);
+  const ticks = selectTickDates(scale).map((tick) => tick / DAY);
   expect(ticks).toEqual([0, 3, 6, 9, 12, 15, 18, 21, 24, 27, 29]);
 });
 
@@ -17,7 +17,7 @@ test("weeks have labels at equal distances, even after a short first one", () =>
   const weeks = [0, ...Array.from({ length: 52 }, (_, week) => 4 + week * 7)];
   const dates = weeks.map((day) => day * DAY);
   const scale = { dates, length: 450, max: 361 * DAY, labelWidth: 40 };
-  const ticks = periodTickPositioner(scale).slice(1, -1);
+  const ticks = selectTickDates(scale).slice(1, -1);
   const distances = ticks.slice(1).map((tick, index) => (tick - (ticks[index] ?? 0)) / DAY);
   expect(new Set(distances).size).toBe(1);
 });
@@ -32,12 +32,12 @@ test.each([
     51,
   ],
 ])("%s", (_, scale, count) => {
-  expect(periodTickPositioner(scale)).toHaveLength(count);
+  expect(selectTickDates(scale)).toHaveLength(count);
 });
 
 test("the axis may reach beyond the data, which stay as they are", () => {
   const dates = days(1, 3);
-  expect(labelDates(dates, { softMin: 0, softMax: 3 * DAY })).toEqual(days(0, 3));
+  expect(addSoftEnds(dates, { softMin: 0, softMax: 3 * DAY })).toEqual(days(0, 3));
   expect(dates).toEqual(days(1, 3));
 });
 

@@ -2,7 +2,7 @@ import { formatTime } from "../../dates.ts";
 import type { MemberAxisOptions, Period } from "../../options.ts";
 import type { Font, MeasureText } from "../../text.ts";
 
-const MOST_TICKS = 50;
+const MAX_TICKS = 50;
 const LABEL_GAP = 3;
 
 const formatNames: { readonly [timeUnit: string]: string } = {
@@ -24,7 +24,7 @@ export interface TimeScale {
  * Returns the dates of the data that get a label. They are evenly spaced if the data are, and always include
  * the last date.
  */
-export function periodTickPositioner({ dates, length, max, labelWidth }: TimeScale): number[] {
+export function selectTickDates({ dates, length, max, labelWidth }: TimeScale): number[] {
   const first = dates[0];
   const last = dates.at(-1);
   if (first === undefined || last === undefined) return [];
@@ -39,7 +39,7 @@ export function periodTickPositioner({ dates, length, max, labelWidth }: TimeSca
   const ticks = [first];
   let previous = first;
   for (const date of dates) {
-    if (date > max || ticks.length === MOST_TICKS) break;
+    if (date > max || ticks.length === MAX_TICKS) break;
     if (date - previous < least) continue;
     ticks.push(date);
     previous = date;
@@ -49,7 +49,7 @@ export function periodTickPositioner({ dates, length, max, labelWidth }: TimeSca
 }
 
 /** Returns the dates of the data, extended to `softMin` and `softMax`. */
-export function labelDates(
+export function addSoftEnds(
   dates: readonly number[],
   { softMin, softMax }: MemberAxisOptions,
 ): readonly number[] {

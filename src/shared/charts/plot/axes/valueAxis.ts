@@ -16,11 +16,11 @@ export interface ValueAxis {
   /** Whether ticks must be whole numbers. */
   readonly isWhole: boolean;
   /** The room for labels and plot lines beside values. */
-  readonly needs: readonly Need[];
+  readonly needs: readonly ExtraRoom[];
 }
 
 /** The room that a label or a plot line needs beside its value. */
-export interface Need {
+export interface ExtraRoom {
   readonly value: number;
   /** In pixels along the axis. */
   readonly extent: number;
@@ -50,7 +50,7 @@ export function isFixedRange(axis: Fixable): boolean {
 }
 
 /** Returns the tick interval if the options fix it. */
-export function givenInterval({ options }: Fixable): number | undefined {
+export function getFixedInterval({ options }: Fixable): number | undefined {
   const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);
   return autoTickInterval === false && isUsable ? tickInterval : undefined;

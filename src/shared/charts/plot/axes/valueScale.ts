@@ -1,15 +1,15 @@
-import { withRoomBesideValues } from "./roomBesideValues.ts";
-import { scaleAlone } from "./scaleAlone.ts";
+import { extendForLabels } from "./roomBesideValues.ts";
+import { scaleSingleAxis } from "./scaleSingleAxis.ts";
 import { scaleWithSharedZero } from "./sharedZero.ts";
-import { givenInterval, isFixedRange, type Scale, type ValueAxis } from "./valueAxis.ts";
+import { getFixedInterval, isFixedRange, type Scale, type ValueAxis } from "./valueAxis.ts";
 
 /** Whether the options fix an end of the axis or its tick interval. */
 function isCustom(axis: ValueAxis): boolean {
-  return isFixedRange(axis) || givenInterval(axis) !== undefined;
+  return isFixedRange(axis) || getFixedInterval(axis) !== undefined;
 }
 
 /** Uses the ticks from the options. Returns undefined if there are fewer than two. */
-function scaleAsSet({ options: { tickPositions = [] } }: ValueAxis): Scale | undefined {
+function scaleFromOptions({ options: { tickPositions = [] } }: ValueAxis): Scale | undefined {
   const [min, max] = [Math.min(...tickPositions), Math.max(...tickPositions)];
   return min < max ? { min, max, positions: tickPositions } : undefined;
 }
@@ -21,12 +21,13 @@ function withinCeiling(scale: Scale, { options: { ceiling } }: ValueAxis): Scale
 
 /** Returns the ranges and ticks of all value axes, in the same order. */
 export function scaleValueAxes(axes: readonly ValueAxis[]): readonly Scale[] {
-  const sharing = axes.filter((axis) => axis.visible && axis.isFromZero && !scaleAsSet(axis));
+  const sharing = axes.filter((axis) => axis.visible && axis.isFromZero && !scaleFromOptions(axis));
   const isShared = sharing.length > 1 && axes.filter(isCustom).length <= 1;
   const shared = isShared ? scaleWithSharedZero(sharing) : [];
   const scales = axes.map(
     (axis) =>
-      scaleAsSet(axis) ?? withinCeiling(shared[sharing.indexOf(axis)] ?? scaleAlone(axis), axis),
+      scaleFromOptions(axis) ??
+      withinCeiling(shared[sharing.indexOf(axis)] ?? scaleSingleAxis(axis), axis),
   );
-  return withRoomBesideValues(axes, scales);
+  return extendForLabels(axes, scales);
 }

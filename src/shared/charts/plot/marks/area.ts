@@ -1,4 +1,4 @@
-import { type Color, solid, withOpacity } from "../../colors.ts";
+import { type Color, toSolidColor, withOpacity } from "../../colors.ts";
 import type { Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 import { drawLine, runPath, traceRuns } from "./line.ts";
@@ -10,7 +10,10 @@ function fillOf({ series, bases }: PlacedSeries): Color {
   const { fillColor, fillOpacity } = series.options;
   if (fillColor !== undefined) return fillColor;
   if (typeof series.color !== "string") return series.color;
-  return withOpacity(solid(series.color), fillOpacity ?? (bases ? STACKED_OPACITY : PLAIN_OPACITY));
+  return withOpacity(
+    toSolidColor(series.color),
+    fillOpacity ?? (bases ? STACKED_OPACITY : PLAIN_OPACITY),
+  );
 }
 
 /** Returns the path back along the lower edge of the area. */

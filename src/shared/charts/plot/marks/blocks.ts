@@ -1,17 +1,17 @@
 import { isPointRecord, type PointOptions } from "../../options.ts";
 import type { Box } from "../../shapes.ts";
 import type { Layout } from "../layout.ts";
-import { mainScaling, type PlacedSeries, scale } from "../place.ts";
-import { type Stretches, toValue } from "../series.ts";
+import { mainScaling, type PlacedSeries, valueToPixel } from "../place.ts";
+import { type PointRanges, toValue } from "../series.ts";
 
 /** In pixels. Blocks of at least this size leave a gap to the next one. */
-const LEAST_FOR_GAP = 4;
+const MIN_SIZE_WITH_GAP = 4;
 
 /** Rounds the ends of a block to whole pixels. Otherwise, there would be pale lines between neighbours. */
 function stretch(one: number, other: number): readonly [start: number, length: number] {
   const [start, end] = [Math.round(Math.min(one, other)), Math.round(Math.max(one, other))];
   const length = end - start;
-  return [start, length >= LEAST_FOR_GAP ? length - 1 : Math.max(length, 1)];
+  return [start, length >= MIN_SIZE_WITH_GAP ? length - 1 : Math.max(length, 1)];
 }
 
 /** Returns the rectangle of each block, or undefined if one of its ends is missing. */
@@ -20,7 +20,10 @@ export function blockBoxes(placed: PlacedSeries, layout: Layout): (Box | undefin
   const { from = [], to = [] } = series.sides ?? {};
   const along = mainScaling(layout);
   return Array.from(across, (end, index) => {
-    const sides = [scale(along, from[index] ?? Number.NaN), scale(along, to[index] ?? Number.NaN)];
+    const sides = [
+      valueToPixel(along, from[index] ?? Number.NaN),
+      valueToPixel(along, to[index] ?? Number.NaN),
+    ];
     const ends = [bases?.[index] ?? Number.NaN, end];
     const [x, y] = isInverted ? [ends, sides] : [sides, ends];
     if ([...x, ...y].some(Number.isNaN)) return undefined;
@@ -36,7 +39,7 @@ export function readBlocks(data: readonly PointOptions[]) {
     data.map((point) => toValue(isPointRecord(point) ? point[name] : undefined));
   const sides = { from: read("xmin"), to: read("xmax") };
   const stack = { from: read("ymin"), to: read("ymax") };
-  const middles = ({ from, to }: Stretches) =>
+  const middles = ({ from, to }: PointRanges) =>
     from.map((start, index) => (start + (to[index] ?? Number.NaN)) / 2);
   return { xs: middles(sides), ys: middles(stack), sides, stack };
 }

@@ -1,12 +1,12 @@
-import { type Color, solid } from "../../colors.ts";
-import { type Box, type Shape, writePixel } from "../../shapes.ts";
+import { type Color, toSolidColor } from "../../colors.ts";
+import { type Box, formatPixel, type Shape } from "../../shapes.ts";
 import { LINE_AIR, type PointLabel } from "../labels.ts";
 import type { PlacedSeries } from "../place.ts";
 import { pointColor, type Series } from "../series.ts";
 
 const GROUP_PADDING = 0.14;
 const POINT_PADDING = 0.04;
-const WIDEST_PX = 56;
+const MAX_WIDTH_PX = 56;
 
 /** The position of a series' columns within the room for each point. */
 export interface ColumnSlot {
@@ -26,14 +26,14 @@ function placeKey({ yAxis, stack, index, type }: Series): string {
  * Returns the free share on each side of a column. With 0.5 or more, there would be no column, so this is
  * ignored.
  */
-function freeBeside(set: number | undefined, usual: number): number {
+function checkPadding(set: number | undefined, usual: number): number {
   return set !== undefined && Math.abs(set) < 0.5 ? set : usual;
 }
 
 function slotFor({ options }: Series, slot: number, place: number, count: number): ColumnSlot {
-  const pointPadding = freeBeside(options.pointPadding, POINT_PADDING);
-  const inner = slot * (1 - 2 * freeBeside(options.groupPadding, GROUP_PADDING));
-  const share = Math.min(inner / count, WIDEST_PX);
+  const pointPadding = checkPadding(options.pointPadding, POINT_PADDING);
+  const inner = slot * (1 - 2 * checkPadding(options.groupPadding, GROUP_PADDING));
+  const share = Math.min(inner / count, MAX_WIDTH_PX);
   const exact = share * (1 - 2 * pointPadding);
   // Whole pixels make all columns equally wide. Columns of less than three pixels can't be rounded.
   const width = exact >= 3 ? Math.floor(exact) : Math.max(exact, 0.5);
@@ -58,7 +58,7 @@ export function columnSlots(
 }
 
 /** Whether labels at the ends of columns would reach into the neighbouring columns. */
-export function areCrowded(
+export function areLabelsCrowded(
   labels: readonly PointLabel[],
   slots: ReadonlyMap<Series, ColumnSlot>,
   isInverted: boolean,
@@ -72,7 +72,7 @@ export function areCrowded(
 }
 
 /** Whether a rotated label fits into the width of its column. */
-export function holdsUpright({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
+export function fitsRotated({ width }: Pick<Box, "width">, { height }: PointLabel): boolean {
   return width >= height - LINE_AIR * 2;
 }
 
@@ -99,8 +99,8 @@ export function columnBoxes(
 }
 
 function pathOf({ left, top, width, height }: Box): string {
-  const x = writePixel(left);
-  return `M${x} ${writePixel(top)}h${writePixel(width)}v${writePixel(height)}H${x}z`;
+  const x = formatPixel(left);
+  return `M${x} ${formatPixel(top)}h${formatPixel(width)}v${formatPixel(height)}H${x}z`;
 }
 
 /** Draws all columns of the same colour as one path. */
@@ -114,18 +114,20 @@ export function drawColumns(placed: PlacedSeries, boxes: readonly (Box | undefin
     const key = typeof color === "string" ? color : String(index);
     const path = paths.get(key) ?? { color, d: "" };
     path.d += pathOf(
-      bases && series.type.stacking === "piled" ? withSeam(box, placed.isInverted) : box,
+      bases && series.type.stacking === "piled" ? withGap(box, placed.isInverted) : box,
     );
     paths.set(key, path);
   });
   const { borderWidth = 0, borderColor } = series.options;
   const border =
-    borderColor && borderWidth > 0 ? { stroke: solid(borderColor), strokeWidth: borderWidth } : {};
+    borderColor && borderWidth > 0
+      ? { stroke: toSolidColor(borderColor), strokeWidth: borderWidth }
+      : {};
   return [...paths.values()].map(({ color, d }) => ({ kind: "path", d, fill: color, ...border }));
 }
 
 /** Leaves a gap of one pixel between stacked columns. */
-function withSeam(box: Box, isInverted: boolean): Box {
+function withGap(box: Box, isInverted: boolean): Box {
   if ((isInverted ? box.width : box.height) < 3) return box;
   return isInverted
     ? { ...box, width: box.width - 1 }

@@ -1,12 +1,12 @@
-import { look } from "../../look.ts";
-import { bottom, centredBaseline, crisp, type Lettering, type Shape } from "../../shapes.ts";
-import { lineHeight, shorten, strong, wrap } from "../../text.ts";
-import type { Group } from "../axes/categories.ts";
+import { bottom, centredBaseline, type PlacedText, type Shape, snapToPixel } from "../../shapes.ts";
+import { lineHeight, shorten, toBold, wrap } from "../../text.ts";
+import { theme } from "../../theme.ts";
+import type { MemberGroup } from "../axes/categories.ts";
 import { LABEL_DISTANCE } from "../axes/labelsBelow.ts";
 import type { GroupLevel } from "../axes/mainAxis.ts";
 import { GROUP_DISTANCE } from "../axes/memberAxis.ts";
 import type { Layout } from "../layout.ts";
-import { mainScaling, scale } from "../place.ts";
+import { mainScaling, valueToPixel } from "../place.ts";
 
 /** The visible part of a group along the axis, in pixels. */
 interface Extent {
@@ -16,20 +16,20 @@ interface Extent {
   readonly hasNeighbour: boolean;
 }
 
-function extentOf(layout: Layout, group: Group): Extent | undefined {
+function extentOf(layout: Layout, group: MemberGroup): Extent | undefined {
   const { range } = layout.main;
   const [start, end] = [group.min - 0.5, group.max + 0.5];
   if (end <= range.min || start >= range.max) return undefined;
   const scaling = mainScaling(layout);
   return {
-    from: scale(scaling, Math.max(start, range.min)),
-    to: scale(scaling, Math.min(end, range.max)),
+    from: valueToPixel(scaling, Math.max(start, range.min)),
+    to: valueToPixel(scaling, Math.min(end, range.max)),
     hasNeighbour: end < range.max,
   };
 }
 
 interface PlacedGroup {
-  readonly name: readonly Lettering[];
+  readonly name: readonly PlacedText[];
   readonly line: string;
 }
 
@@ -39,11 +39,11 @@ function placeBelow(
   { from, to }: Extent,
   distance: number,
 ): PlacedGroup {
-  const text = shorten(name, Math.abs(to - from) - 8, strong(font), measure);
+  const text = shorten(name, Math.abs(to - from) - 8, toBold(font), measure);
   const y = bottom(plot) + distance;
   return {
     name: [{ text, x: (from + to) / 2, y: y + font.size }],
-    line: `M${crisp(to)} ${bottom(plot)}V${y + lineHeight(font)}`,
+    line: `M${snapToPixel(to)} ${bottom(plot)}V${y + lineHeight(font)}`,
   };
 }
 
@@ -57,11 +57,11 @@ function placeBeside(
   const x = plot.left - distance - GROUP_DISTANCE;
   const height = lineHeight(font);
   const most = Math.max(Math.floor(Math.abs(to - from) / height), 1);
-  const lines = wrap(name, depth - GROUP_DISTANCE + 1, most, strong(font), measure);
+  const lines = wrap(name, depth - GROUP_DISTANCE + 1, most, toBold(font), measure);
   const first = (from + to - (lines.length - 1) * height) / 2;
   return {
     name: lines.map((text, line) => ({ text, x, y: centredBaseline(first + line * height, font) })),
-    line: `M${plot.left} ${crisp(to)}H${x - 8}`,
+    line: `M${plot.left} ${snapToPixel(to)}H${x - 8}`,
   };
 }
 
@@ -93,7 +93,7 @@ export function drawGroups(layout: Layout): Shape[] {
   const texts = groups.flatMap(({ name }) => name);
   const anchor = isInverted ? "end" : "middle";
   return [
-    { kind: "path", d, stroke: look.axisLine, strokeWidth: 1 },
-    { kind: "texts", font: strong(font), color: look.softInk, anchor, texts },
+    { kind: "path", d, stroke: theme.axisLine, strokeWidth: 1 },
+    { kind: "texts", font: toBold(font), color: theme.softInk, anchor, texts },
   ];
 }

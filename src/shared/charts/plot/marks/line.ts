@@ -1,4 +1,4 @@
-import { type Shape, writePixel } from "../../shapes.ts";
+import { formatPixel, type Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../place.ts";
 
 /** The width of a line that turns at almost every pixel. */
@@ -106,8 +106,8 @@ export function runPath(
   for (let step = 0; step < count; step++) {
     const place = isBackwards ? count - 1 - step : step;
     const index = points ? (points[place] ?? 0) : first + place;
-    coordinates[step * 2 + xPlace] = writePixel(along[index] ?? 0);
-    coordinates[step * 2 + yPlace] = writePixel(across[index] ?? 0);
+    coordinates[step * 2 + xPlace] = formatPixel(along[index] ?? 0);
+    coordinates[step * 2 + yPlace] = formatPixel(across[index] ?? 0);
   }
   return coordinates.join(" ");
 }

@@ -34,7 +34,7 @@ export function symbolPath(symbol: string, x: number, y: number, size: number): 
 }
 
 /** Returns the radius of the markers in pixels. 0 if there are none. */
-export function markerReach({ options: { marker } }: Series): number {
+export function markerRadius({ options: { marker } }: Series): number {
   return marker?.enabled ? (marker.radius ?? RADIUS) : 0;
 }
 

@@ -1,10 +1,18 @@
-import { look } from "../../look.ts";
 import type { AxisOptions, PlotBand, PlotLabelOptions, PlotLine } from "../../options.ts";
-import { type Box, bottom, crisp, outlineOf, overlap, right, type Shape } from "../../shapes.ts";
+import {
+  type Box,
+  bottom,
+  boxPath,
+  overlap,
+  right,
+  type Shape,
+  snapToPixel,
+} from "../../shapes.ts";
 import { fontOf, shorten } from "../../text.ts";
+import { theme } from "../../theme.ts";
 import { LINE_LABEL_PX } from "../axes/reach.ts";
 import type { Layout } from "../layout.ts";
-import { mainScaling, type Scaling, scale, valueScaling } from "../place.ts";
+import { mainScaling, type Scaling, valueScaling, valueToPixel } from "../place.ts";
 import { dashOf } from "./line.ts";
 
 /** Bands and lines with at least this `zIndex` are drawn over the series. */
@@ -12,7 +20,7 @@ const ABOVE_SERIES = 3;
 /** In pixels, between a text and the edge of the chart. */
 const LABEL_MARGIN_PX = 2;
 
-type Words = Extract<Shape, { kind: "texts" }>;
+type TextsShape = Extract<Shape, { kind: "texts" }>;
 
 interface MarkedAxis {
   readonly lines: readonly PlotLine[];
@@ -60,7 +68,7 @@ function bandBox(
   band: PlotBand,
   { scaling, isHorizontal }: MarkedAxis,
 ): Box | undefined {
-  const [one, other] = [scale(scaling, band.from), scale(scaling, band.to)];
+  const [one, other] = [valueToPixel(scaling, band.from), valueToPixel(scaling, band.to)];
   const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
   const from = Math.max(Math.min(one, other), start);
   const to = Math.min(Math.max(one, other), end);
@@ -76,7 +84,7 @@ function drawLabel(
   label: PlotLabelOptions | undefined,
   box: Box | undefined,
   halo?: string,
-): Words[] {
+): TextsShape[] {
   if (!label?.text || !box) return [];
   const { align = "center", verticalAlign = "top", x = 0, y = 0, rotation = 0, style } = label;
   const ownFont = fontOf(font.family, font.size, style);
@@ -99,7 +107,7 @@ function drawLabel(
     y: tops[verticalAlign] + y,
     rotation,
   } as const;
-  const color = style?.color ?? look.softInk;
+  const color = style?.color ?? theme.softInk;
   const textLook = { font: ownFont, color, anchor: anchor[align], ...(halo && { halo }) };
   return [{ kind: "texts", ...textLook, texts: [text] }];
 }
@@ -107,7 +115,7 @@ function drawLabel(
 function drawBand(layout: Layout, band: PlotBand, axis: MarkedAxis): Shape[] {
   const box = bandBox(layout, band, axis);
   if (!box) return [];
-  return [{ kind: "path", d: outlineOf(box), fill: band.color ?? look.gridLine }];
+  return [{ kind: "path", d: boxPath(box), fill: band.color ?? theme.gridLine }];
 }
 
 /** Returns the line as a box without width, or undefined if the line is outside of the plot. */
@@ -116,18 +124,18 @@ function lineBox(
   line: PlotLine,
   { scaling, isHorizontal }: MarkedAxis,
 ): Box | undefined {
-  const at = scale(scaling, line.value);
+  const at = valueToPixel(scaling, line.value);
   const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
   if (!(at >= start - 1 && at <= end + 1)) return undefined;
   return isHorizontal
-    ? { ...plot, left: crisp(at), width: 0 }
-    : { ...plot, top: crisp(at), height: 0 };
+    ? { ...plot, left: snapToPixel(at), width: 0 }
+    : { ...plot, top: snapToPixel(at), height: 0 };
 }
 
 function drawPlotLine(layout: Layout, line: PlotLine, axis: MarkedAxis): Shape[] {
   const box = lineBox(layout, line, axis);
   if (!box) return [];
-  const { width: strokeWidth = 1, color: stroke = look.axisLine, dashStyle } = line;
+  const { width: strokeWidth = 1, color: stroke = theme.axisLine, dashStyle } = line;
   const dash = dashOf(dashStyle, strokeWidth);
   const d = `M${box.left} ${box.top}h${box.width}v${box.height}`;
   return [{ kind: "path", d, stroke, strokeWidth, ...(dash && { dash }) }];
@@ -141,7 +149,7 @@ function labelBox(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | und
 }
 
 /** Returns the box that a text covers. Undefined if it is rotated, because such texts are not moved. */
-function boxOf({ measure }: Layout, { anchor, font, texts }: Words) {
+function boxOf({ measure }: Layout, { anchor, font, texts }: TextsShape) {
   const [text] = texts;
   if (!text || text.rotation) return undefined;
   const width = measure(text.text, font);
@@ -152,10 +160,10 @@ function boxOf({ measure }: Layout, { anchor, font, texts }: Words) {
 /** Moves texts that would cover others, in steps of this many pixels. Their order stays the same. */
 function moveApart(
   layout: Layout,
-  labels: readonly Words[],
-  fixed: readonly Words[],
+  labels: readonly TextsShape[],
+  fixed: readonly TextsShape[],
   step: number,
-): Words[] {
+): TextsShape[] {
   const placed = fixed.flatMap((label) => {
     const box = boxOf(layout, label);
     return box ? [{ box, from: box.top }] : [];
@@ -181,8 +189,12 @@ function moveApart(
  * Moves overlapping texts down. If one of them would leave the plot, where it could cover names, moves them
  * up instead.
  */
-function keepApart(layout: Layout, labels: readonly Words[], fixed: readonly Words[]): Words[] {
-  const heightOf = ({ texts }: Words) => texts[0]?.y ?? 0;
+function separateLabels(
+  layout: Layout,
+  labels: readonly TextsShape[],
+  fixed: readonly TextsShape[],
+): TextsShape[] {
+  const heightOf = ({ texts }: TextsShape) => texts[0]?.y ?? 0;
   const sorted = labels.toSorted((one, other) => heightOf(one) - heightOf(other));
   const moved = moveApart(layout, sorted, fixed, LINE_LABEL_PX);
   return moved.some((label) => heightOf(label) > bottom(layout.plot))
@@ -195,12 +207,12 @@ export function drawMarkingLabels(layout: Layout, marked: readonly MarkedAxis[])
     axis.bands.flatMap((band) => drawLabel(layout, band.label, bandBox(layout, band, axis)));
   const lineLabels = (axis: MarkedAxis) =>
     axis.lines.flatMap((line) =>
-      drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), look.halo),
+      drawLabel(layout, line.label, labelBox(lineBox(layout, line, axis), axis), theme.halo),
     );
   // The texts of horizontal bands can't be moved up or down, because they would then be in another band.
   const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
   const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
-  return [...fixed, ...keepApart(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
+  return [...fixed, ...separateLabels(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
 }
 
 type Side = "below series" | "above series";

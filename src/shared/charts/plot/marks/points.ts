@@ -1,23 +1,23 @@
-import { isPale, solid } from "../../colors.ts";
-import { look } from "../../look.ts";
-import { type Shape, writePixel } from "../../shapes.ts";
+import { isPale, toSolidColor } from "../../colors.ts";
+import { formatPixel, type Shape } from "../../shapes.ts";
+import { theme } from "../../theme.ts";
 import type { PlacedSeries } from "../place.ts";
 import { pointColor, type Series } from "../series.ts";
 import { symbolPath } from "./marker.ts";
 
 const RADIUS = 5;
-const LEAST_RADIUS = 2;
+const MIN_RADIUS = 2;
 /** If there are more points than this, they are smaller, so that they cover each other less. */
-const MOST_LARGE = 200;
+const MAX_LARGE_POINTS = 200;
 /** Browsers draw several short paths faster than a long one. */
-const MOST_IN_PATH = 250;
+const MAX_POINTS_IN_PATH = 250;
 /** The smallest radius of points with an outline, in pixels. */
-const LEAST_WITH_RIM = 4;
+const MIN_RADIUS_WITH_OUTLINE = 4;
 
 export function pointRadius(series: Series): number {
   const { radius } = series.options.marker ?? {};
-  const crowding = Math.sqrt(Math.max(series.data.length / MOST_LARGE, 1));
-  return radius ?? Math.max(RADIUS / crowding, LEAST_RADIUS);
+  const crowding = Math.sqrt(Math.max(series.data.length / MAX_LARGE_POINTS, 1));
+  return radius ?? Math.max(RADIUS / crowding, MIN_RADIUS);
 }
 
 /**
@@ -41,17 +41,17 @@ export function drawPoints(placed: PlacedSeries): Shape[] {
     const [one = Number.NaN, other = Number.NaN] = [along[index], across[index]];
     if (Number.isNaN(one + other)) continue;
     const [x, y] = isInverted ? [other, one] : [one, other];
-    const color = solid(pointColor(series, index));
-    const start = `M${writePixel(x + outline.x)} ${writePixel(y + outline.y)}`;
+    const color = toSolidColor(pointColor(series, index));
+    const start = `M${formatPixel(x + outline.x)} ${formatPixel(y + outline.y)}`;
     const alike = starts.get(color);
     if (alike) alike.push(start);
     else starts.set(color, [start]);
   }
   return Array.from(starts).flatMap(([fill, all]) => {
-    const stroke = lineColor ?? (isPale(fill) ? look.axisLine : look.surface);
-    const rim = radius >= LEAST_WITH_RIM ? { stroke, strokeWidth: 1 } : {};
-    return Array.from({ length: Math.ceil(all.length / MOST_IN_PATH) }, (_, part): Shape => {
-      const some = all.slice(part * MOST_IN_PATH, (part + 1) * MOST_IN_PATH);
+    const stroke = lineColor ?? (isPale(fill) ? theme.axisLine : theme.surface);
+    const rim = radius >= MIN_RADIUS_WITH_OUTLINE ? { stroke, strokeWidth: 1 } : {};
+    return Array.from({ length: Math.ceil(all.length / MAX_POINTS_IN_PATH) }, (_, part): Shape => {
+      const some = all.slice(part * MAX_POINTS_IN_PATH, (part + 1) * MAX_POINTS_IN_PATH);
       return { kind: "path", d: some.join(outline.rest) + outline.rest, fill, ...rim };
     });
   });

@@ -1,10 +1,10 @@
-import { look } from "../../look.ts";
 import { type Box, contains, right, type Shape } from "../../shapes.ts";
+import { theme } from "../../theme.ts";
 import type { Layout } from "../layout.ts";
 import { SCROLLBAR_SPACE } from "../margins.ts";
 
 const THICKNESS = 5;
-const SHORTEST_BAR = 24;
+const MIN_BAR_LENGTH = 24;
 /** How far a finger can be from the scrollbar, in pixels. */
 const REACH = 8;
 
@@ -19,7 +19,7 @@ function placeScrollbar(layout: Layout): Scrollbar | undefined {
   if (!main.window) return undefined;
   const { min, max, count } = main.window;
   const length = isInverted ? plot.height : plot.width;
-  const barLength = Math.min(Math.max(((max - min + 1) / count) * length, SHORTEST_BAR), length);
+  const barLength = Math.min(Math.max(((max - min + 1) / count) * length, MIN_BAR_LENGTH), length);
   const before = min / (count - 1 - (max - min));
   const offset = (mainOptions.reversed ? 1 - before : before) * (length - barLength);
   const edge = (SCROLLBAR_SPACE - THICKNESS) / 2;
@@ -38,7 +38,7 @@ function placeScrollbar(layout: Layout): Scrollbar | undefined {
 }
 
 /** Returns the area in which a drag moves the scrollbar. */
-function reachOf({ track: { left, top, width, height } }: Scrollbar): Box {
+function touchAreaOf({ track: { left, top, width, height } }: Scrollbar): Box {
   return {
     left: left - REACH,
     top: top - REACH,
@@ -49,19 +49,19 @@ function reachOf({ track: { left, top, width, height } }: Scrollbar): Box {
 
 export function isOnScrollbar(layout: Layout, x: number, y: number): boolean {
   const scrollbar = placeScrollbar(layout);
-  return scrollbar !== undefined && contains(reachOf(scrollbar), x, y);
+  return scrollbar !== undefined && contains(touchAreaOf(scrollbar), x, y);
 }
 
 /**
  * Returns the area in which a drag must not scroll the page. Only upright scrollbars need one, because pages
  * scroll in the same direction.
  */
-export function placeGrip(layout: Layout): Box | undefined {
+export function findScrollbarArea(layout: Layout): Box | undefined {
   const scrollbar = layout.isInverted ? placeScrollbar(layout) : undefined;
-  return scrollbar && reachOf(scrollbar);
+  return scrollbar && touchAreaOf(scrollbar);
 }
 
-function rounded({ left, top, width, height }: Box): string {
+function roundedPath({ left, top, width, height }: Box): string {
   const radius = Math.min(width, height) / 2;
   const arc = (dx: number, dy: number) => `a${radius} ${radius} 0 0 1 ${dx} ${dy}`;
   const [across, down] = [width - 2 * radius, height - 2 * radius];
@@ -72,7 +72,7 @@ export function drawScrollbar(layout: Layout): Shape[] {
   const scrollbar = placeScrollbar(layout);
   if (!scrollbar) return [];
   return [
-    { kind: "path", d: rounded(scrollbar.track), fill: look.scrollTrack },
-    { kind: "path", d: rounded(scrollbar.bar), fill: look.scrollBar },
+    { kind: "path", d: roundedPath(scrollbar.track), fill: theme.scrollTrack },
+    { kind: "path", d: roundedPath(scrollbar.bar), fill: theme.scrollBar },
   ];
 }

@@ -1,20 +1,25 @@
-import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
 import {
   bottom,
   centredBaseline,
-  crisp,
-  type Lettering,
+  type PlacedText,
   right,
   type Shape,
+  snapToPixel,
   strokePath,
 } from "../../shapes.ts";
 import { lineHeight, shorten } from "../../text.ts";
-import { anchorBelow, dropOf, LABEL_DISTANCE, letterBelow } from "../axes/labelsBelow.ts";
+import { theme } from "../../theme.ts";
+import {
+  anchorForRotation,
+  LABEL_DISTANCE,
+  labelOffsetOf,
+  placeTextBelow,
+} from "../axes/labelsBelow.ts";
 import type { PlacedValueAxis } from "../axes/placeAxes.ts";
 import type { Layout } from "../layout.ts";
-import { areInside, titleFont } from "../margins.ts";
-import { scale, valueScaling } from "../place.ts";
+import { areLabelsInside, titleFont } from "../margins.ts";
+import { valueScaling, valueToPixel } from "../place.ts";
 
 const TITLE_GAP = 4;
 /** In pixels, between the axis and labels that are inside the plot. */
@@ -32,19 +37,19 @@ function ticksOf(layout: Layout, axis: PlacedValueAxis): Tick[] {
   return axis.positions.map((value, index) => ({
     value,
     text: axis.texts[index] ?? "",
-    at: scale(scaling, value),
+    at: valueToPixel(scaling, value),
   }));
 }
 
 export function drawGrid(layout: Layout): Shape[] {
   const { plot, isInverted } = layout;
   return layout.values.flatMap((axis) => {
-    const { gridLineWidth = 0, gridLineColor = look.gridLine } = axis.options;
+    const { gridLineWidth = 0, gridLineColor = theme.gridLine } = axis.options;
     if (!axis.visible || gridLineWidth <= 0) return [];
     const d = ticksOf(layout, axis).map(({ at }) =>
       isInverted
-        ? `M${crisp(at)} ${plot.top}v${plot.height}`
-        : `M${plot.left} ${crisp(at)}h${plot.width}`,
+        ? `M${snapToPixel(at)} ${plot.top}v${plot.height}`
+        : `M${plot.left} ${snapToPixel(at)}h${plot.width}`,
     );
     return { kind: "path", d: d.join(""), stroke: gridLineColor, strokeWidth: gridLineWidth };
   });
@@ -56,13 +61,13 @@ function rankOf({ value }: Tick, index: number, count: number): number {
   return index === 0 || index === count - 1 ? 1 : 0;
 }
 
-function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
+function labelsOf(layout: Layout, axis: PlacedValueAxis): PlacedText[] {
   const { measure, isInverted, plot, width } = layout;
   const { font, options } = axis;
   const rotation = options.labels?.rotation ?? 0;
   const height = lineHeight(font);
   const isFar = axis.options.opposite === true;
-  const distance = areInside(options, isInverted) ? -INNER_GAP : axis.offset + LABEL_DISTANCE;
+  const distance = areLabelsInside(options, isInverted) ? -INNER_GAP : axis.offset + LABEL_DISTANCE;
   const ticks = ticksOf(layout, axis);
   const labels = ticks.map((tick, index) => {
     const rank = rankOf(tick, index, ticks.length);
@@ -71,9 +76,9 @@ function labelsOf(layout: Layout, axis: PlacedValueAxis): Lettering[] {
       const x = rotation ? tick.at : Math.min(Math.max(tick.at, size / 2), width - size / 2);
       const top = isFar
         ? plot.top - distance - font.size + 1
-        : bottom(plot) + distance + dropOf(options.labels, font) - 1;
+        : bottom(plot) + distance + labelOffsetOf(options.labels, font) - 1;
       const box = { left: x - size / 2 - 3, top: 0, width: size + 6, height: 1 };
-      return { ...letterBelow(tick.text, x, top, font, rotation), rank, box };
+      return { ...placeTextBelow(tick.text, x, top, font, rotation), rank, box };
     }
     const x = isFar ? right(plot) + distance : plot.left - distance;
     const y = Math.max(tick.at + (options.labels?.y ?? centredBaseline(0, font)), font.size - 1);
@@ -112,7 +117,7 @@ function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { plot, isInverted, measure } = layout;
   const font = titleFont(axis.options, layout.font);
   const outer = axis.offset + axis.room;
-  const color = title.style?.color ?? look.softInk;
+  const color = title.style?.color ?? theme.softInk;
   const text = shorten(title.text, titleWidth(layout, axis), font, measure);
   if (isInverted) {
     const y = isFar ? plot.top - outer + font.size : bottom(plot) + outer - 3;
@@ -129,20 +134,22 @@ function drawTitle(layout: Layout, axis: PlacedValueAxis): Shape[] {
 /** Draws the line of the axis, and an outward mark at each tick. */
 function linesOf(layout: Layout, axis: PlacedValueAxis): Shape[] {
   const { options, offset } = axis;
-  const { lineWidth = 0, lineColor = look.axisLine } = options;
+  const { lineWidth = 0, lineColor = theme.axisLine } = options;
   const { tickWidth = 0, tickLength = TICK_LENGTH, tickColor = lineColor } = options;
   const { plot, isInverted } = layout;
   const isFar = options.opposite === true;
   const [near, far] = isInverted
     ? [bottom(plot) + offset, plot.top - offset]
     : [plot.left - offset, right(plot) + offset];
-  const at = crisp(isFar ? far : near);
+  const at = snapToPixel(isFar ? far : near);
   const line = isInverted
     ? `M${plot.left} ${at}h${plot.width}`
     : `M${at} ${plot.top}v${plot.height}`;
   const outwards = isFar === isInverted ? -tickLength : tickLength;
   const markOf = ({ at: tick }: Tick) =>
-    isInverted ? `M${crisp(tick)} ${at}v${outwards}` : `M${at} ${crisp(tick)}h${outwards}`;
+    isInverted
+      ? `M${snapToPixel(tick)} ${at}v${outwards}`
+      : `M${at} ${snapToPixel(tick)}h${outwards}`;
   return [
     ...strokePath(() => line, lineColor, lineWidth),
     ...strokePath(() => ticksOf(layout, axis).map(markOf).join(""), tickColor, tickWidth),
@@ -154,9 +161,9 @@ export function drawValueAxes(layout: Layout): Shape[] {
   return layout.values.flatMap((axis) => {
     if (!axis.visible) return [];
     const sideAnchor = axis.options.opposite ? "start" : "end";
-    const color = axis.options.labels?.style?.color ?? look.softInk;
-    const anchor = isInverted ? anchorBelow(axis.options.labels?.rotation ?? 0) : sideAnchor;
-    const texts = areInside(axis.options, isInverted) ? [] : labelsOf(layout, axis);
+    const color = axis.options.labels?.style?.color ?? theme.softInk;
+    const anchor = isInverted ? anchorForRotation(axis.options.labels?.rotation ?? 0) : sideAnchor;
+    const texts = areLabelsInside(axis.options, isInverted) ? [] : labelsOf(layout, axis);
     return [
       ...linesOf(layout, axis),
       { kind: "texts", font: axis.font, color, anchor, texts },
@@ -168,13 +175,13 @@ export function drawValueAxes(layout: Layout): Shape[] {
 /** Draws the labels that are inside the plot, on top of the series. */
 export function drawInnerValues(layout: Layout): Shape[] {
   return layout.values
-    .filter(({ visible, options }) => visible && areInside(options, layout.isInverted))
+    .filter(({ visible, options }) => visible && areLabelsInside(options, layout.isInverted))
     .map((axis) => ({
       kind: "texts",
       font: axis.font,
-      color: axis.options.labels?.style?.color ?? look.ink,
+      color: axis.options.labels?.style?.color ?? theme.ink,
       anchor: axis.options.opposite ? "end" : "start",
-      halo: look.halo,
+      halo: theme.halo,
       texts: labelsOf(layout, axis),
     }));
 }

@@ -1,5 +1,5 @@
-import { look } from "../../look.ts";
-import { type Box, bottom, crisp, right, type Shape } from "../../shapes.ts";
+import { type Box, bottom, right, type Shape, snapToPixel } from "../../shapes.ts";
+import { theme } from "../../theme.ts";
 import type { PlacedSeries } from "../place.ts";
 import { drawColumns } from "./column.ts";
 import { dashOf } from "./line.ts";
@@ -10,12 +10,12 @@ function drawConnectors(placed: PlacedSeries, boxes: readonly (Box | undefined)[
   for (let index = 1; index < boxes.length; index++) {
     const [from, to] = [boxes[index - 1], boxes[index]];
     if (!from || !to) continue;
-    const level = crisp(placed.across[index - 1] ?? 0);
+    const level = snapToPixel(placed.across[index - 1] ?? 0);
     d += placed.isInverted
       ? `M${level} ${bottom(from)}V${to.top}`
       : `M${right(from)} ${level}H${to.left}`;
   }
-  const { lineColor = look.softInk, lineWidth = 1, dashStyle } = placed.series.options;
+  const { lineColor = theme.softInk, lineWidth = 1, dashStyle } = placed.series.options;
   const dash = dashOf(dashStyle, lineWidth);
   return d
     ? [{ kind: "path", d, stroke: lineColor, strokeWidth: lineWidth, ...(dash && { dash }) }]
@@ -40,7 +40,7 @@ function drawCuts(
 }
 
 /** Draws a waterfall, whose columns lead from one total to the next. */
-export function drawSteps(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
+export function drawWaterfall(placed: PlacedSeries, boxes: readonly (Box | undefined)[]): Shape[] {
   return [
     ...drawConnectors(placed, boxes),
     ...drawColumns(placed, boxes),

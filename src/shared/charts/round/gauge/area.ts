@@ -63,7 +63,7 @@ interface Spacing {
 }
 
 /** Places half a dial in an area, and makes it smaller if its top would be cut off. */
-export function placeHalf(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
+export function fitSemicircle(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
   const box = { width: area.width - side * 2, height: area.height - top - bottom };
   const { x, y, radius } = placeSemicircle(box, bottom);
   const centre: Position = {
@@ -74,7 +74,7 @@ export function placeHalf(area: Box, { top, side, bottom }: Spacing, overhang = 
   return { ...centre, radius: Math.max(Math.min(radius, highest), 0) };
 }
 
-export function placeWhole(area: Box, margin: number): Circle {
+export function fitCircle(area: Box, margin: number): Circle {
   return {
     x: area.left + area.width / 2,
     y: area.top + area.height / 2,

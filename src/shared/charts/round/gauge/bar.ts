@@ -1,26 +1,26 @@
-import { look } from "../../look.ts";
 import { hideOverlappingLabels } from "../../overlap.ts";
 import type { ChartInput } from "../../scene.ts";
-import { type Box, centredBaseline, right, type Shape, writePixel } from "../../shapes.ts";
+import { type Box, centredBaseline, formatPixel, right, type Shape } from "../../shapes.ts";
 import { type Font, fontFor } from "../../text.ts";
+import { theme } from "../../theme.ts";
 import { fittingFont, keepInside } from "../frame.ts";
-import { type Reading, shareOf, ticksOn } from "./scale.ts";
-import { breadthOf, fillOf } from "./status.ts";
+import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
+import { breadthForStatus, fillForStatus } from "./status.ts";
 
 const MARGIN_PX = 10;
 const BREADTH_PX = { least: 8, most: 24 };
 const GAP_PX = 8;
-const LEAST_GAP_PX = 2;
+const MIN_GAP_PX = 2;
 const LABEL_SIZES = { least: 11, most: 18 };
 /**
  * Shows the value. `length` and `breadth` are multiples of the bar's. The marker extends beyond the bar on
  * both sides.
  */
 const MARKER = { length: 0.02, breadth: 1.4, fill: "#E6E6E6", stroke: "#737373" };
-const LEAST_MARKER_PX = 5;
+const MIN_MARKER_PX = 5;
 
-function drawBox({ left, top, width, height }: Box): string {
-  const [x, y, w, h] = [left, top, width, height].map(writePixel);
+function boxPath({ left, top, width, height }: Box): string {
+  const [x, y, w, h] = [left, top, width, height].map(formatPixel);
   return `M${x} ${y}h${w}v${h}H${x}z`;
 }
 
@@ -34,22 +34,22 @@ interface Bar {
   readonly gap: number;
 }
 
-function within(size: number, { least, most }: typeof BREADTH_PX): number {
+function clampSize(size: number, { least, most }: typeof BREADTH_PX): number {
   return Math.min(Math.max(size, least), most);
 }
 
 /** Lays out a horizontal bar. The value is above it. The scale is below it, if there is room for both. */
-function layLying(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
+function layOutHorizontal(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
   const both = fonts.valueFont.size + fonts.font.size;
-  const hasScale = area.height >= both + BREADTH_PX.least + 3 * LEAST_GAP_PX;
+  const hasScale = area.height >= both + BREADTH_PX.least + 3 * MIN_GAP_PX;
   const letters = hasScale ? both : fonts.valueFont.size;
   // In low charts, the gaps above and below the texts are smaller.
-  const gap = within((area.height - letters - BREADTH_PX.least) / 3, {
-    least: LEAST_GAP_PX,
+  const gap = clampSize((area.height - letters - BREADTH_PX.least) / 3, {
+    least: MIN_GAP_PX,
     most: GAP_PX,
   });
   const [above, below] = [fonts.valueFont.size + gap, letters - fonts.valueFont.size + gap];
-  const height = within(area.height - above - below - gap, BREADTH_PX);
+  const height = clampSize(area.height - above - below - gap, BREADTH_PX);
   // Leave a gap between the scale and the edge of the chart.
   const top = area.top + above + (area.height - above - below - gap - height) / 2;
   const width = Math.max(area.width - MARGIN_PX * 2, 0);
@@ -58,13 +58,13 @@ function layLying(area: Box, fonts: Pick<Bar, "font" | "valueFont">): Bar {
 }
 
 /** Lays out a vertical bar. The scale is on its left, and the value on its right. */
-function layUpright(
+function layOutVertical(
   area: Box,
   fonts: Pick<Bar, "font" | "valueFont">,
   scaleWidth: number,
   valueWidth: number,
 ): Bar {
-  const width = within(area.width / 4, BREADTH_PX);
+  const width = clampSize(area.width / 4, BREADTH_PX);
   const all = scaleWidth + valueWidth + GAP_PX * 2 + width;
   const left = area.left + (area.width - all) / 2 + scaleWidth + GAP_PX;
   const height = Math.max(area.height - MARGIN_PX * 2, 0);
@@ -72,17 +72,19 @@ function layUpright(
   return { ...fonts, isLying: false, hasScale: true, box, gap: GAP_PX };
 }
 
-function layBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Bar {
-  const font = fontFor(input, look.textSize);
+function layOutBar(input: ChartInput, area: Box, reading: GaugeReading, isLying: boolean): Bar {
+  const font = fontFor(input, theme.textSize);
   const room = isLying ? area.width : area.width * 0.45;
   // Low charts have little room above the bar.
   const most = isLying ? Math.min(area.height / 3, LABEL_SIZES.most) : LABEL_SIZES.most;
   const valueFont = fittingFont(input, reading.text, room, { ...LABEL_SIZES, most });
   const fonts = { font, valueFont };
-  if (isLying) return layLying(area, fonts);
-  const texts = ticksOn(reading.scale, area.height, input.locale ?? "en").map(({ text }) => text);
+  if (isLying) return layOutHorizontal(area, fonts);
+  const texts = makeScaleTicks(reading.scale, area.height, input.locale ?? "en").map(
+    ({ text }) => text,
+  );
   const scaleWidth = Math.max(...texts.map((text) => input.measure(text, font)), 0);
-  return layUpright(area, fonts, scaleWidth, input.measure(reading.text, fonts.valueFont));
+  return layOutVertical(area, fonts, scaleWidth, input.measure(reading.text, fonts.valueFont));
 }
 
 /**
@@ -108,10 +110,10 @@ function partOf({ box, isLying }: Bar, from: number, to: number, breadth = 1): B
 
 function drawMarker(bar: Bar, share: number): Shape {
   const length = bar.isLying ? bar.box.width : bar.box.height;
-  const half = Math.max(MARKER.length, LEAST_MARKER_PX / Math.max(length, LEAST_MARKER_PX)) / 2;
+  const half = Math.max(MARKER.length, MIN_MARKER_PX / Math.max(length, MIN_MARKER_PX)) / 2;
   return {
     kind: "path",
-    d: drawBox(partOf(bar, share - half, share + half, MARKER.breadth)),
+    d: boxPath(partOf(bar, share - half, share + half, MARKER.breadth)),
     fill: MARKER.fill,
     stroke: MARKER.stroke,
     strokeWidth: 1,
@@ -119,12 +121,12 @@ function drawMarker(bar: Bar, share: number): Shape {
   };
 }
 
-function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
+function drawScale(input: ChartInput, bar: Bar, { scale }: GaugeReading): Shape {
   const { isLying, box, font, gap } = bar;
   const length = isLying ? box.width : box.height;
-  const ticks = ticksOn(scale, length, input.locale ?? "en");
+  const ticks = makeScaleTicks(scale, length, input.locale ?? "en");
   const labels = ticks.map(({ value, text }, index) => {
-    const at = partOf(bar, shareOf(value, scale), shareOf(value, scale));
+    const at = partOf(bar, positionOnScale(value, scale), positionOnScale(value, scale));
     const [width, height] = [input.measure(text, font), font.size];
     const [left, top] = isLying
       ? [at.left - width / 2, at.top + at.height + gap]
@@ -135,7 +137,7 @@ function drawScale(input: ChartInput, bar: Bar, { scale }: Reading): Shape {
   return {
     kind: "texts",
     font,
-    color: look.softInk,
+    color: theme.softInk,
     anchor: "middle",
     texts: hideOverlappingLabels(labels).map(({ text, box: place }) => ({
       text,
@@ -155,21 +157,31 @@ function drawValue(input: ChartInput, bar: Bar, text: string, share: number): Sh
   const place = keepInside({ left, top, width, height }, input);
   const y = centredBaseline(place.top + height / 2, font);
   const texts = [{ text, x: place.left + width / 2, y }];
-  return { kind: "texts", font, color: look.ink, anchor: "middle", texts };
+  return { kind: "texts", font, color: theme.ink, anchor: "middle", texts };
 }
 
 /** Draws a horizontal or vertical scale, with a marker at the value. */
-export function drawBar(input: ChartInput, area: Box, reading: Reading, isLying: boolean): Shape[] {
-  const bar = layBar(input, area, reading, isLying);
+export function drawBar(
+  input: ChartInput,
+  area: Box,
+  reading: GaugeReading,
+  isLying: boolean,
+): Shape[] {
+  const bar = layOutBar(input, area, reading, isLying);
   const { scale, value, bands, text } = reading;
-  const share = shareOf(value ?? scale.min, scale);
+  const share = positionOnScale(value ?? scale.min, scale);
   return [
     ...(bands.length > 0
       ? []
-      : [{ kind: "path", d: drawBox(bar.box), fill: look.axisLine } as const]),
-    ...bands.map(({ from, to, color = look.axisLine }): Shape => {
-      const part = partOf(bar, shareOf(from, scale), shareOf(to, scale), breadthOf(color));
-      return { kind: "path", d: drawBox(part), fill: fillOf(color) };
+      : [{ kind: "path", d: boxPath(bar.box), fill: theme.axisLine } as const]),
+    ...bands.map(({ from, to, color = theme.axisLine }): Shape => {
+      const part = partOf(
+        bar,
+        positionOnScale(from, scale),
+        positionOnScale(to, scale),
+        breadthForStatus(color),
+      );
+      return { kind: "path", d: boxPath(part), fill: fillForStatus(color) };
     }),
     ...(bar.hasScale ? [drawScale(input, bar, reading)] : []),
     ...(value === undefined ? [] : [drawMarker(bar, share)]),

@@ -4,12 +4,12 @@ import { fitGauge, formOf } from "./area.ts";
 import { drawBar } from "./bar.ts";
 import { drawDial } from "./dial.ts";
 import { drawRing } from "./ring.ts";
-import { type Reading, readGauge } from "./scale.ts";
+import { type GaugeReading, readGauge } from "./scale.ts";
 
 /** Gauges with a needle, a ring and a bar. */
 export const gaugeTypes: readonly string[] = ["gauge", "solidgauge", "lineargauge"];
 
-function drawGauge(input: ChartInput, reading: Reading): Shape[] {
+function drawGauge(input: ChartInput, reading: GaugeReading): Shape[] {
   const { options, width, height } = input;
   const form = formOf(options);
   const isSolid = options.series?.[0]?.type === "solidgauge";

@@ -1,20 +1,20 @@
-import { look } from "../../look.ts";
 import { hideOverlappingLabels, type Ranked } from "../../overlap.ts";
 import type { ChartInput } from "../../scene.ts";
 import {
   type Box,
   centredBaseline,
-  type Lettering,
+  formatPixel,
+  type PlacedText,
   type Shape,
   toRadians,
-  writePixel,
 } from "../../shapes.ts";
 import { type Font, fontFor } from "../../text.ts";
-import { type Circle, drawSector, pointAt } from "../circle.ts";
+import { theme } from "../../theme.ts";
+import { type Circle, pointAt, sectorPath } from "../circle.ts";
 import { fittingFont, keepInside } from "../frame.ts";
-import { placeHalf, placeWhole } from "./area.ts";
-import { type Reading, shareOf, ticksOn } from "./scale.ts";
-import { breadthOf, fillOf } from "./status.ts";
+import { fitCircle, fitSemicircle } from "./area.ts";
+import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
+import { breadthForStatus, fillForStatus } from "./status.ts";
 
 const HALF = { from: -80, to: 80 };
 const WHOLE = { from: -150, to: 150 };
@@ -43,7 +43,7 @@ const SMALL_PX = 60;
 
 interface Label extends Ranked {
   readonly angle?: number;
-  readonly text: Lettering;
+  readonly text: PlacedText;
 }
 
 /** Places a text with its middle at this position, or as near as possible inside the chart. */
@@ -58,24 +58,24 @@ function drawNeedle(centre: Circle, angle: number): Shape[] {
   const slimness = Math.min(centre.radius / SLIM_BELOW_PX, 1);
   const at = (radius: number, turn: number) => {
     const { x, y } = pointAt(centre, radius, angle + turn);
-    return `${writePixel(x)} ${writePixel(y)}`;
+    return `${formatPixel(x)} ${formatPixel(y)}`;
   };
   const { length, base, tip, color } = NEEDLE;
   const end = pointAt(centre, centre.radius * length, angle);
   const beside = (turn: number) => {
     const { x, y } = pointAt(end, tip, angle + turn);
-    return `${writePixel(x)} ${writePixel(y)}`;
+    return `${formatPixel(x)} ${formatPixel(y)}`;
   };
   const [left, right] = [-90, 90].map((turn) => at(base * slimness, turn));
   const d = `M${left}L${beside(-90)}L${beside(90)}L${right}z`;
-  const pivot = drawSector(centre, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
+  const pivot = sectorPath(centre, { inner: 0, outer: PIVOT_PX * slimness, from: 0, to: 360 });
   return [{ kind: "path", d: d + pivot, fill: color }];
 }
 
 /** What all parts of a dial are drawn from. */
 interface Dial {
   readonly input: ChartInput;
-  readonly reading: Reading;
+  readonly reading: GaugeReading;
   readonly isHalf: boolean;
   readonly centre: Circle;
   /** The breadth of the coloured band, in pixels. */
@@ -83,34 +83,34 @@ interface Dial {
   angleAt(value: number): number;
 }
 
-function layDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Dial {
+function layOutDial(input: ChartInput, area: Box, reading: GaugeReading, isHalf: boolean): Dial {
   const { from, to } = isHalf ? HALF : WHOLE;
   // Small dials have a narrower margin, because the value needs the room.
   const edge = Math.min(SPACING.top, area.height / 20);
-  const centre = isHalf ? placeHalf(area, SPACING, DISC) : placeWhole(area, edge);
-  const angleAt = (value: number) => from + shareOf(value, reading.scale) * (to - from);
+  const centre = isHalf ? fitSemicircle(area, SPACING, DISC) : fitCircle(area, edge);
+  const angleAt = (value: number) => from + positionOnScale(value, reading.scale) * (to - from);
   const band = Math.min(BAND_PX, centre.radius / 6);
   return { input, reading, isHalf, centre, band, angleAt };
 }
 
 function drawDisc({ centre, isHalf }: Dial): Shape {
   const disc = isHalf ? { from: -90, to: 90 } : { from: 0, to: 360 };
-  const d = drawSector(centre, { inner: 0, outer: centre.radius * DISC, ...disc });
-  return { kind: "path", d, fill: DISC_FILL, stroke: look.axisLine, strokeWidth: 1 };
+  const d = sectorPath(centre, { inner: 0, outer: centre.radius * DISC, ...disc });
+  return { kind: "path", d, fill: DISC_FILL, stroke: theme.axisLine, strokeWidth: 1 };
 }
 
 function drawBands({ centre, band, angleAt, reading }: Dial): Shape[] {
-  return reading.bands.map(({ from, to, color = look.axisLine }) => {
-    const inner = centre.radius - band * breadthOf(color);
+  return reading.bands.map(({ from, to, color = theme.axisLine }) => {
+    const inner = centre.radius - band * breadthForStatus(color);
     const sector = { inner, outer: centre.radius, from: angleAt(from), to: angleAt(to) };
-    return { kind: "path", d: drawSector(centre, sector), fill: fillOf(color) };
+    return { kind: "path", d: sectorPath(centre, sector), fill: fillForStatus(color) };
   });
 }
 
 function placeNames({ input, reading, centre, band, angleAt }: Dial, font: Font): Label[] {
   const { radius } = centre;
   const length = radius * toRadians(angleAt(reading.scale.max) - angleAt(reading.scale.min));
-  const ticks = ticksOn(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
+  const ticks = makeScaleTicks(reading.scale, radius < SMALL_PX ? 0 : length, input.locale ?? "en");
   const placed = ticks.map(({ value, text }, index) => {
     const angle = angleAt(value);
     const turn = toRadians(angle);
@@ -139,30 +139,35 @@ function drawMarks({ centre, band }: Dial, names: readonly Label[]): Shape {
   const marks = names.map(({ angle = 0 }) => {
     const ends = [outer, outer - TICK_PX].map((radius) => {
       const { x, y } = pointAt(centre, radius, angle);
-      return `${writePixel(x)} ${writePixel(y)}`;
+      return `${formatPixel(x)} ${formatPixel(y)}`;
     });
     return `M${ends.join("L")}`;
   });
-  return { kind: "path", d: marks.join(""), stroke: look.softInk, strokeWidth: 1 };
+  return { kind: "path", d: marks.join(""), stroke: theme.softInk, strokeWidth: 1 };
 }
 
 /** Draws a round scale with a needle. */
-export function drawDial(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
-  const dial = layDial(input, area, reading, isHalf);
-  const font = fontFor(input, look.textSize);
+export function drawDial(
+  input: ChartInput,
+  area: Box,
+  reading: GaugeReading,
+  isHalf: boolean,
+): Shape[] {
+  const dial = layOutDial(input, area, reading, isHalf);
+  const font = fontFor(input, theme.textSize);
   const value = placeValue(dial, area.width);
   const [, ...names] = hideOverlappingLabels([
     { ...value.label, rank: 2 },
     ...placeNames(dial, font),
   ]);
-  const letters = { kind: "texts", color: look.ink, anchor: "middle" } as const;
+  const letters = { kind: "texts", color: theme.ink, anchor: "middle" } as const;
   return [
     drawDisc(dial),
     ...drawBands(dial),
     drawMarks(dial, names),
     ...(reading.value === undefined ? [] : drawNeedle(dial.centre, dial.angleAt(reading.value))),
     // The texts are drawn after the needle, which would otherwise cover them.
-    { ...letters, font, halo: look.halo, texts: names.map(({ text }) => text) },
-    { ...letters, font: value.font, halo: look.halo, texts: [value.label.text] },
+    { ...letters, font, halo: theme.halo, texts: names.map(({ text }) => text) },
+    { ...letters, font: value.font, halo: theme.halo, texts: [value.label.text] },
   ];
 }

@@ -1,11 +1,11 @@
-import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
 import { type Box, centredBaseline, type Shape } from "../../shapes.ts";
-import { drawSector } from "../circle.ts";
+import { theme } from "../../theme.ts";
+import { sectorPath } from "../circle.ts";
 import { fittingFont } from "../frame.ts";
-import { placeHalf, placeWhole } from "./area.ts";
+import { fitCircle, fitSemicircle } from "./area.ts";
 import { drawRingEnds, ENDS_PX } from "./ringEnds.ts";
-import { type Reading, shareOf } from "./scale.ts";
+import { type GaugeReading, positionOnScale } from "./scale.ts";
 
 const HALF = { from: -90, to: 90 };
 /** A whole ring is filled counterclockwise. If `min` is larger than `max`, it is filled clockwise. */
@@ -21,22 +21,27 @@ const NOTCH = 1.2;
  * Draws a ring that is filled up to the value. It is filled from the threshold, which is 0 by default. If the
  * threshold is null, it is filled from the start of the scale.
  */
-export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf: boolean): Shape[] {
+export function drawRing(
+  input: ChartInput,
+  area: Box,
+  reading: GaugeReading,
+  isHalf: boolean,
+): Shape[] {
   const { from, to } = isHalf ? HALF : WHOLE;
   const centre = isHalf
-    ? placeHalf(area, { top: 0, side: 0, bottom: ENDS_PX })
-    : placeWhole(area, MARGIN_PX);
+    ? fitSemicircle(area, { top: 0, side: 0, bottom: ENDS_PX })
+    : fitCircle(area, MARGIN_PX);
   const [series] = input.options.series ?? [];
   const innerShare = Number.parseFloat(series?.innerRadius ?? "") / 100 || INNER_SHARE;
   const [inner, outer] = [centre.radius * innerShare, centre.radius];
-  const { scale, value, boundaries, text, color = look.ink } = reading;
-  const angleAt = (at: number) => from + shareOf(at, scale) * (to - from);
+  const { scale, value, boundaries, text, color = theme.ink } = reading;
+  const angleAt = (at: number) => from + positionOnScale(at, scale) * (to - from);
   const start = angleAt(series?.threshold === null ? scale.min : (series?.threshold ?? 0));
   const end = value === undefined ? start : angleAt(value);
 
   const notches = boundaries.map((boundary) => {
     const angle = angleAt(boundary);
-    return drawSector(centre, {
+    return sectorPath(centre, {
       inner: inner - 1,
       outer: outer + 1,
       from: angle - NOTCH / 2,
@@ -47,13 +52,13 @@ export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf:
   const y = isHalf ? centre.y - 7 : centredBaseline(centre.y, font);
   const taken = text ? font.size / 2 : 0;
   return [
-    { kind: "path", d: drawSector(centre, { inner, outer, from, to }), fill: TRACK },
+    { kind: "path", d: sectorPath(centre, { inner, outer, from, to }), fill: TRACK },
     ...(start === end
       ? []
       : [
           {
             kind: "path",
-            d: drawSector(centre, { inner, outer, from: start, to: end, isRounded: true }),
+            d: sectorPath(centre, { inner, outer, from: start, to: end, isRounded: true }),
             fill: color,
           } as const,
         ]),
@@ -62,7 +67,7 @@ export function drawRing(input: ChartInput, area: Box, reading: Reading, isHalf:
     {
       kind: "texts",
       font,
-      color: look.ink,
+      color: theme.ink,
       anchor: "middle",
       texts: [{ text, x: centre.x, y }],
     },

@@ -1,16 +1,16 @@
-import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
 import type { Box, Shape } from "../../shapes.ts";
 import { formatValues } from "../../template.ts";
 import { fontFor } from "../../text.ts";
+import { theme } from "../../theme.ts";
 import type { Circle } from "../circle.ts";
 import { keepInside } from "../frame.ts";
-import type { Reading } from "./scale.ts";
+import type { GaugeReading } from "./scale.ts";
 
 const GAP_PX = 4;
 
 /** The room below half a ring for the labels of its ends, in pixels. */
-export const ENDS_PX = look.textSize + GAP_PX;
+export const ENDS_PX = theme.textSize + GAP_PX;
 
 interface Ring extends Circle {
   readonly inner: number;
@@ -28,8 +28,8 @@ function heightInside({ inner }: Ring, widest: number): number {
  * Draws the values at both ends of the scale. They are below the ends of half a ring, or beside each other
  * inside a whole ring.
  */
-export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: Reading): Shape[] {
-  const font = fontFor(input, look.textSize);
+export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: GaugeReading): Shape[] {
+  const font = fontFor(input, theme.textSize);
   const texts = formatValues([scale.min, scale.max], input.locale ?? "en");
   const widths = texts.map((text) => input.measure(text, font));
   const top = ring.isHalf ? GAP_PX : -heightInside(ring, Math.max(...widths));
@@ -42,5 +42,5 @@ export function drawRingEnds(input: ChartInput, ring: Ring, { scale }: Reading):
     const kept = keepInside(box, input);
     return { text, x: kept.left + width / 2, y: kept.top + font.size - 1 };
   });
-  return [{ kind: "texts", font, color: look.softInk, anchor: "middle", texts: placed }];
+  return [{ kind: "texts", font, color: theme.softInk, anchor: "middle", texts: placed }];
 }

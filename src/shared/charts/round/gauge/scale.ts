@@ -10,13 +10,13 @@ import {
 import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
 import { formatValue, formatValues } from "../../template.ts";
-import { roundStep, ticksWithin } from "../../ticks.ts";
-import { fillOf } from "./status.ts";
+import { roundUpStep, ticksWithin } from "../../ticks.ts";
+import { fillForStatus } from "./status.ts";
 
 const TICK_DISTANCE_PX = 60;
 
 /** The value of a gauge, and its scale. */
-export interface Reading {
+export interface GaugeReading {
   /** If `min` is larger than `max`, the scale runs the other way. */
   readonly scale: Range;
   readonly value: number | undefined;
@@ -27,7 +27,7 @@ export interface Reading {
   readonly boundaries: readonly number[];
 }
 
-function recordOf(point: PointOptions | undefined): PointRecord {
+function toPointRecord(point: PointOptions | undefined): PointRecord {
   return isPointRecord(point) ? point : { y: typeof point === "number" ? point : null };
 }
 
@@ -39,10 +39,10 @@ function isLabelled({ dataLabels }: SeriesOptions): boolean {
   return !dataLabels || !("enabled" in dataLabels) || dataLabels.enabled !== false;
 }
 
-export function readGauge({ options, locale = "en" }: ChartInput): Reading {
+export function readGauge({ options, locale = "en" }: ChartInput): GaugeReading {
   const [series = {}] = options.series ?? [];
   const [axis = {}] = options.yAxis ?? [];
-  const point = recordOf(series.data?.[0]);
+  const point = toPointRecord(series.data?.[0]);
   const value = typeof point.y === "number" && Number.isFinite(point.y) ? point.y : undefined;
   const written = value === undefined ? "" : formatValue(point.uncappedY ?? value, locale);
   const color = point.color ?? series.color;
@@ -50,20 +50,20 @@ export function readGauge({ options, locale = "en" }: ChartInput): Reading {
     scale: scaleFor(axis, value),
     value,
     text: isLabelled(series) ? (point.dataLabelString ?? written) : "",
-    color: color && fillOf(color),
+    color: color && fillForStatus(color),
     bands: axis.plotBands ?? [],
     boundaries: (axis.plotLines ?? []).map((line) => line.value),
   };
 }
 
 /** Returns the position of a value on the scale, from 0 to 1. */
-export function shareOf(value: number, { min, max }: Range): number {
+export function positionOnScale(value: number, { min, max }: Range): number {
   const share = (value - min) / (max - min);
   return Number.isFinite(share) ? Math.min(Math.max(share, 0), 1) : 0;
 }
 
 /** Adds the end of the scale to its ticks. If the last tick is too close to the end, it is left out. */
-export function endTicks(positions: readonly number[], interval: number, max: number): number[] {
+export function addEndTick(positions: readonly number[], interval: number, max: number): number[] {
   const kept = positions.filter((position) => position <= max);
   const last = kept.at(-1);
   if (last === undefined) return [max];
@@ -77,13 +77,13 @@ interface Tick {
 }
 
 /** Returns round values along a scale, and both of its ends. `length` is in pixels. */
-export function ticksOn(scale: Range, length: number, locale: string): Tick[] {
+export function makeScaleTicks(scale: Range, length: number, locale: string): Tick[] {
   const range = { min: Math.min(scale.min, scale.max), max: Math.max(scale.min, scale.max) };
   if (range.min === range.max) return [];
-  const interval = roundStep((range.max - range.min) / Math.max(length / TICK_DISTANCE_PX, 1));
-  const ended = endTicks(ticksWithin(range, interval, length), interval, range.max);
+  const interval = roundUpStep((range.max - range.min) / Math.max(length / TICK_DISTANCE_PX, 1));
+  const ended = addEndTick(ticksWithin(range, interval, length), interval, range.max);
   const downwards = ended.toReversed().map((value) => 0 - value);
-  const ticks = endTicks(downwards, interval, 0 - range.min).map((value) => 0 - value);
+  const ticks = addEndTick(downwards, interval, 0 - range.min).map((value) => 0 - value);
   const values = ticks.toReversed();
   const texts = formatValues(values, locale);
   return values.map((value, index) => ({ value, text: texts[index] ?? "" }));

@@ -16,10 +16,10 @@ const statuses = new Map<unknown, Status>([
   ["green", { fill: "#2f9149", breadth: 1 }],
 ]);
 
-export function fillOf(color: Color): Color {
+export function fillForStatus(color: Color): Color {
   return statuses.get(color)?.fill ?? color;
 }
 
-export function breadthOf(color: Color | undefined): number {
+export function breadthForStatus(color: Color | undefined): number {
   return statuses.get(color)?.breadth ?? 1;
 }

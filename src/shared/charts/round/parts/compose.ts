@@ -4,19 +4,19 @@ import type { ChartInput, Scene } from "../../scene.ts";
 import type { Shape } from "../../shapes.ts";
 import { drawFunnel } from "./funnel.ts";
 import { drawPie } from "./pie.ts";
-import { type Part, readParts } from "./read.ts";
+import { type PieOrFunnelPart, readPieOrFunnelParts } from "./read.ts";
 
-export const partsTypes: readonly string[] = ["pie", "funnel"];
+export const pieAndFunnelTypes: readonly string[] = ["pie", "funnel"];
 
-export interface PartsDrawing {
+export interface PieOrFunnelDrawing {
   readonly shapes: readonly Shape[];
-  find(at: Position): Part | undefined;
+  find(at: Position): PieOrFunnelPart | undefined;
 }
 
 /** Draws the points of the first series as parts of a whole. */
-export function composeParts(input: ChartInput): Scene {
+export function composePieOrFunnel(input: ChartInput): Scene {
   const draw = input.options.series?.[0]?.type === "funnel" ? drawFunnel : drawPie;
-  const parts = readParts(input);
+  const parts = readPieOrFunnelParts(input);
   const message = parts.length === 0 ? composeMessage(input) : undefined;
   if (message) return message;
   const { shapes, find } = draw(input, parts);

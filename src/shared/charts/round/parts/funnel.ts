@@ -1,20 +1,20 @@
 import type { Position } from "../../gestures.ts";
-import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
-import { contains, type Shape, writePixel } from "../../shapes.ts";
-import type { PartsDrawing } from "./compose.ts";
-import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.ts";
-import { type Part, readShare } from "./read.ts";
+import { contains, formatPixel, type Shape } from "../../shapes.ts";
+import { theme } from "../../theme.ts";
+import type { PieOrFunnelDrawing } from "./compose.ts";
+import { drawLabels, labelFont, layOutLabel, type PlacedPartLabel } from "./label.ts";
+import { type PieOrFunnelPart, readPercent } from "./read.ts";
 
 const NECK = { width: 0.35, height: 0.25 };
 const MARGIN_PX = 10;
 const LABEL_DISTANCE_PX = 12;
 /** The least share of the chart's width that labels leave for the funnel. */
-const LEAST_SHARE = 0.45;
+const MIN_FUNNEL_SHARE = 0.45;
 /** Lower parts have no white outline, which would cover them. */
-const LEAST_WITH_SEAM_PX = 4;
+const MIN_HEIGHT_WITH_OUTLINE_PX = 4;
 /** The largest ratio of width to height. A wider shape would not look like a funnel. */
-const WIDEST = 1.6;
+const MAX_RATIO = 1.6;
 
 /** The shape of a funnel. `halfAt` returns half of its width at a height from 0 (top) to 1 (bottom). */
 interface Outline {
@@ -27,8 +27,8 @@ interface Outline {
 
 function shapeFunnel({ options, height }: ChartInput, width: number, left: number): Outline {
   const [series] = options.series ?? [];
-  const neckFrom = 1 - readShare(series?.neckHeight, NECK.height);
-  const neck = readShare(series?.neckWidth, NECK.width);
+  const neckFrom = 1 - readPercent(series?.neckHeight, NECK.height);
+  const neck = readPercent(series?.neckWidth, NECK.width);
   const narrowed = (share: number) => (neckFrom > 0 ? Math.min(share / neckFrom, 1) : 1);
   return {
     middle: left + width / 2,
@@ -39,21 +39,28 @@ function shapeFunnel({ options, height }: ChartInput, width: number, left: numbe
   };
 }
 
-function drawSegment({ middle, top, height, halfAt, neckFrom }: Outline, { from, to }: Part) {
+function drawSegment(
+  { middle, top, height, halfAt, neckFrom }: Outline,
+  { from, to }: PieOrFunnelPart,
+) {
   const corners = [from, ...(from < neckFrom && neckFrom < to ? [neckFrom] : []), to];
   const at = (side: number) => (share: number) =>
-    `${writePixel(middle + side * halfAt(share))} ${writePixel(top + share * height)}`;
+    `${formatPixel(middle + side * halfAt(share))} ${formatPixel(top + share * height)}`;
   return `M${[...corners.map(at(1)), ...corners.toReversed().map(at(-1))].join("L")}z`;
 }
 
 /** Draws the parts from the wide end of the funnel down to the narrow one. */
-export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDrawing {
+export function drawFunnel(
+  input: ChartInput,
+  parts: readonly PieOrFunnelPart[],
+): PieOrFunnelDrawing {
   const font = labelFont(input);
-  const all = parts.map((part) => setLabel(part, Number.POSITIVE_INFINITY, input, font).width);
+  const all = parts.map((part) => layOutLabel(part, Number.POSITIVE_INFINITY, input, font).width);
   const widest = Math.max(...all, 0);
   const free = input.width - MARGIN_PX * 2;
-  const labelRoom = widest > 0 ? Math.min(widest + LABEL_DISTANCE_PX, free * (1 - LEAST_SHARE)) : 0;
-  const width = Math.max(Math.min(free - labelRoom, input.height * WIDEST), 0);
+  const labelRoom =
+    widest > 0 ? Math.min(widest + LABEL_DISTANCE_PX, free * (1 - MIN_FUNNEL_SHARE)) : 0;
+  const width = Math.max(Math.min(free - labelRoom, input.height * MAX_RATIO), 0);
   const outline = shapeFunnel(input, width, (input.width - width - labelRoom) / 2);
   const { middle, top, height, halfAt } = outline;
 
@@ -61,7 +68,7 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
   const labels: PlacedPartLabel[] = [];
   const near = middle + width / 2 + LABEL_DISTANCE_PX;
   for (const part of parts.toSorted((one, other) => other.to - other.from - (one.to - one.from))) {
-    const { lines, ...size } = setLabel(part, input.width - near, input, font);
+    const { lines, ...size } = layOutLabel(part, input.width - near, input, font);
     if (size.width === 0) continue;
     const centre = top + ((part.from + part.to) / 2) * height;
     const box = { ...size, left: near, top: centre - size.height / 2 };
@@ -72,8 +79,8 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
   }
   const connectors = labels.map(({ part, box }) => {
     const share = (part.from + part.to) / 2;
-    const [from, y] = [middle + halfAt(share) + 2, top + share * height].map(writePixel);
-    return `M${from} ${y}H${writePixel(box.left - 3)}`;
+    const [from, y] = [middle + halfAt(share) + 2, top + share * height].map(formatPixel);
+    return `M${from} ${y}H${formatPixel(box.left - 3)}`;
   });
   const shapes: Shape[] = [
     ...parts.map(
@@ -81,17 +88,17 @@ export function drawFunnel(input: ChartInput, parts: readonly Part[]): PartsDraw
         kind: "path",
         d: drawSegment(outline, part),
         fill: part.color,
-        ...((part.to - part.from) * height >= LEAST_WITH_SEAM_PX && {
-          stroke: look.surface,
+        ...((part.to - part.from) * height >= MIN_HEIGHT_WITH_OUTLINE_PX && {
+          stroke: theme.surface,
           strokeWidth: 1.5,
         }),
       }),
     ),
-    { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },
+    { kind: "path", d: connectors.join(""), stroke: theme.axisLine, strokeWidth: 1 },
     drawLabels(labels, font, "start"),
   ];
 
-  const isAt = (part: Part, { x, y }: Position) => {
+  const isAt = (part: PieOrFunnelPart, { x, y }: Position) => {
     const share = (y - top) / height;
     return share >= part.from && share <= part.to && Math.abs(x - middle) <= halfAt(share);
   };

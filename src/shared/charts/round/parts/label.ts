@@ -1,8 +1,8 @@
-import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
-import { type Box, centredBaseline, type Lettering, type Shape } from "../../shapes.ts";
+import { type Box, centredBaseline, type PlacedText, type Shape } from "../../shapes.ts";
 import { type Font, fontFor, lineHeight, shorten } from "../../text.ts";
-import type { Part } from "./read.ts";
+import { theme } from "../../theme.ts";
+import type { PieOrFunnelPart } from "./read.ts";
 
 /** The name and value of a part, on one or two lines. */
 export interface PartLabel {
@@ -12,13 +12,13 @@ export interface PartLabel {
 }
 
 export interface PlacedPartLabel {
-  readonly part: Part;
+  readonly part: PieOrFunnelPart;
   readonly lines: readonly string[];
   readonly box: Box;
 }
 
 export function labelFont(input: ChartInput): Font {
-  return fontFor(input, look.textSize);
+  return fontFor(input, theme.textSize);
 }
 
 /**
@@ -26,8 +26,8 @@ export function labelFont(input: ChartInput): Font {
  * which may be shortened. A value that doesn't fit is left out, because a shortened one would look like
  * another value.
  */
-export function setLabel(
-  { name, value }: Part,
+export function layOutLabel(
+  { name, value }: PieOrFunnelPart,
   width: number,
   { measure }: ChartInput,
   font: Font,
@@ -51,11 +51,11 @@ export function drawLabels(
   anchor: "start" | "end",
 ): Shape {
   const texts = labels.flatMap(({ lines, box }) =>
-    lines.map((text, index): Lettering => {
+    lines.map((text, index): PlacedText => {
       const middle = box.top + (index + 0.5) * lineHeight(font);
       const x = anchor === "start" ? box.left : box.left + box.width;
       return { text, x, y: centredBaseline(middle, font) };
     }),
   );
-  return { kind: "texts", font, color: look.ink, anchor, texts };
+  return { kind: "texts", font, color: theme.ink, anchor, texts };
 }

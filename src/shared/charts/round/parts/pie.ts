@@ -1,12 +1,12 @@
 import type { Position } from "../../gestures.ts";
-import { look } from "../../look.ts";
 import type { ChartInput } from "../../scene.ts";
-import { contains, type Shape, writePixel } from "../../shapes.ts";
+import { contains, formatPixel, type Shape } from "../../shapes.ts";
 import { lineHeight } from "../../text.ts";
-import { angleOf, type Circle, distance, drawSector, pointAt } from "../circle.ts";
-import type { PartsDrawing } from "./compose.ts";
-import { drawLabels, labelFont, type PlacedPartLabel, setLabel } from "./label.ts";
-import { type Part, readShare } from "./read.ts";
+import { theme } from "../../theme.ts";
+import { angleOf, type Circle, distance, pointAt, sectorPath } from "../circle.ts";
+import type { PieOrFunnelDrawing } from "./compose.ts";
+import { drawLabels, labelFont, layOutLabel, type PlacedPartLabel } from "./label.ts";
+import { type PieOrFunnelPart, readPercent } from "./read.ts";
 
 const START_ANGLE = -20;
 /**
@@ -17,24 +17,24 @@ const PULLED_PX = 10;
 const EDGE_PX = 3;
 /** From the edge of the pie to the labels. */
 const LABEL_DISTANCE_PX = 16;
-const LEAST_WORDS_PX = 40;
+const MIN_LABEL_WIDTH_PX = 40;
 /** The least share of the chart that labels leave for the pie. */
-const LEAST_SHARE = 0.52;
+const MIN_PIE_SHARE = 0.52;
 
 /**
  * If the values need more room, the pie can be even smaller, down to this share of its usual least size. If
  * this is not enough, the values are left out.
  */
-const LEAST_FOR_VALUES = 0.6;
+const MIN_SHARE_WITH_VALUES = 0.6;
 
 /** The pie can be reduced to this share of its largest possible size if all labels then fit on one line. */
 const ENOUGH_SHARE = 0.75;
 
 /** Slices that are thinner at their edge have no white outline, which would cover them. */
-const LEAST_WITH_SEAM_PX = 12;
+const MIN_EDGE_WITH_OUTLINE_PX = 12;
 
 interface Slice {
-  readonly part: Part;
+  readonly part: PieOrFunnelPart;
   readonly from: number;
   readonly to: number;
   readonly middle: number;
@@ -46,10 +46,10 @@ interface SliceLabel extends PlacedPartLabel {
   readonly slice: Slice;
 }
 
-function placePie(input: ChartInput, parts: readonly Part[]): Circle {
+function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle {
   const { width, height, measure } = input;
   const font = labelFont(input);
-  const needed = parts.map((part) => setLabel(part, Number.POSITIVE_INFINITY, input, font));
+  const needed = parts.map((part) => layOutLabel(part, Number.POSITIVE_INFINITY, input, font));
   const widest = Math.max(...needed.map((label) => label.width), 0);
   const largest = Math.min(width, height) / 2 - PULLED_PX - EDGE_PX;
   const centre = { x: width / 2, y: height / 2 };
@@ -58,12 +58,15 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
   const besides = (words: number) => width / 2 - LABEL_DISTANCE_PX - EDGE_PX - words;
   // If names and values on one line leave too little room for the pie, the values are below the names.
   const names = parts.map(({ name }) => measure(name, font));
-  const inOneLine = besides(Math.max(widest + 1, LEAST_WORDS_PX));
+  const inOneLine = besides(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
   const wanted =
-    inOneLine > highest * ENOUGH_SHARE ? inOneLine : besides(Math.max(...names, LEAST_WORDS_PX));
-  const least = (Math.min(width, height) / 2) * LEAST_SHARE;
+    inOneLine > highest * ENOUGH_SHARE
+      ? inOneLine
+      : besides(Math.max(...names, MIN_LABEL_WIDTH_PX));
+  const least = (Math.min(width, height) / 2) * MIN_PIE_SHARE;
   const withValues = besides(Math.max(...parts.map(({ value }) => measure(value, font))) + 1);
-  const most = withValues >= least * LEAST_FOR_VALUES ? Math.min(highest, withValues) : highest;
+  const most =
+    withValues >= least * MIN_SHARE_WITH_VALUES ? Math.min(highest, withValues) : highest;
   return { ...centre, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
 }
 
@@ -71,7 +74,7 @@ function placePie(input: ChartInput, parts: readonly Part[]): Circle {
  * Moves overlapping labels on one side of the pie apart: first downwards from the top, then upwards from the
  * bottom.
  */
-function spread(labels: readonly SliceLabel[], height: number): SliceLabel[] {
+function moveLabelsApart(labels: readonly SliceLabel[], height: number): SliceLabel[] {
   const tops: number[] = [];
   let free = 0;
   for (const { box } of labels) {
@@ -101,7 +104,7 @@ function placeFitting(labels: readonly SliceLabel[], height: number, radius: num
   }
   while (kept.length > 0) {
     const fromTop = kept.toSorted((one, other) => one.box.top - other.box.top);
-    const placed = spread(fromTop, height);
+    const placed = moveLabelsApart(fromTop, height);
     if (placed.every((label) => isBesidePie(label, radius))) return placed;
     kept.pop();
   }
@@ -122,7 +125,7 @@ function placeLabels(
     .filter(({ part, middle }) => part.name + part.value !== "" && middle < 180 === isRight)
     .map((slice) => {
       const { part, middle, centre } = slice;
-      const label = setLabel(part, room, input, font);
+      const label = layOutLabel(part, room, input, font);
       const { y } = pointAt(centre, radius + LABEL_DISTANCE_PX / 2, middle);
       const left = isRight ? near : near - label.width;
       const { lines } = label;
@@ -151,15 +154,15 @@ function drawConnector(label: SliceLabel, radius: number): string {
   const from = pointAt(slice.centre, radius + 1, slice.middle);
   const x = slice.middle < 180 ? box.left - 3 : box.left + box.width + 3;
   const places = [from, bendOf(label, radius), { x, y: box.top + box.height / 2 }];
-  return `M${places.map((place) => `${writePixel(place.x)} ${writePixel(place.y)}`).join("L")}`;
+  return `M${places.map((place) => `${formatPixel(place.x)} ${formatPixel(place.y)}`).join("L")}`;
 }
 
 /** Draws a pie, or a doughnut if the series has an `innerSize`. */
-export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing {
+export function drawPie(input: ChartInput, parts: readonly PieOrFunnelPart[]): PieOrFunnelDrawing {
   const [series] = input.options.series ?? [];
   const circle = placePie(input, parts);
   const { radius } = circle;
-  const hole = radius * readShare(series?.innerSize, 0);
+  const hole = radius * readPercent(series?.innerSize, 0);
   const start = series?.startAngle ?? START_ANGLE;
   const slices = parts.map((part): Slice => {
     const [from, to] = [start + part.from * 360, start + part.to * 360];
@@ -172,21 +175,21 @@ export function drawPie(input: ChartInput, parts: readonly Part[]): PartsDrawing
   const connectors = labels.map((label) => drawConnector(label, radius));
   const font = labelFont(input);
   const isSeamed = ({ from, to }: Pick<Slice, "from" | "to">) =>
-    parts.length > 1 && ((to - from) / 180) * Math.PI * radius >= LEAST_WITH_SEAM_PX;
+    parts.length > 1 && ((to - from) / 180) * Math.PI * radius >= MIN_EDGE_WITH_OUTLINE_PX;
   const shapes: Shape[] = [
     ...slices.map(
       ({ part, from, to, centre }): Shape => ({
         kind: "path",
-        d: drawSector(centre, { inner: hole, outer: radius, from, to }),
+        d: sectorPath(centre, { inner: hole, outer: radius, from, to }),
         fill: part.color,
         ...(isSeamed({ from, to }) && {
-          stroke: look.surface,
+          stroke: theme.surface,
           strokeWidth: 1.5,
           lineJoin: "round",
         }),
       }),
     ),
-    { kind: "path", d: connectors.join(""), stroke: look.axisLine, strokeWidth: 1 },
+    { kind: "path", d: connectors.join(""), stroke: theme.axisLine, strokeWidth: 1 },
     drawLabels(sides[0] ?? [], font, "end"),
     drawLabels(sides[1] ?? [], font, "start"),
   ];

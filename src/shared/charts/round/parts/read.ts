@@ -4,7 +4,7 @@ import type { ChartInput } from "../../scene.ts";
 import { formatValue } from "../../template.ts";
 
 /** A slice of a pie, or a section of a funnel. */
-export interface Part {
+export interface PieOrFunnelPart {
   /** The index of the point in its series. */
   readonly index: number;
   /** Where the part starts and ends, from 0 to 1. */
@@ -22,7 +22,11 @@ function labelsOf({ dataLabels }: SeriesOptions) {
 }
 
 /** Returns the visible parts. Points with a value of 0 or less are left out. */
-export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[] {
+export function readPieOrFunnelParts({
+  options,
+  hidden,
+  locale = "en",
+}: ChartInput): PieOrFunnelPart[] {
   const [series = {}] = options.series ?? [];
   const palette = options.colors?.length ? options.colors : defaultColors;
   const off = hidden?.get(0);
@@ -54,7 +58,7 @@ export function readParts({ options, hidden, locale = "en" }: ChartInput): Part[
 }
 
 /** Reads "30%" as 0.3. */
-export function readShare(given: string | undefined, usual: number): number {
+export function readPercent(given: string | undefined, usual: number): number {
   const percent = Number.parseFloat(given ?? "");
   return Number.isFinite(percent) ? Math.min(Math.max(percent / 100, 0), 1) : usual;
 }

@@ -1,5 +1,5 @@
 import { type Box, overlap, right } from "../../../shapes.ts";
-import { beside, type Side } from "./sides.ts";
+import { moveBeside, type Side } from "./sides.ts";
 
 /** Boxes that labels must not cover. They are sorted, so that those near a position are found quickly. */
 export class Obstacles {
@@ -12,7 +12,7 @@ export class Obstacles {
   }
 
   /** Returns an obstacle that the box would cover. */
-  hitBy(box: Box): Box | undefined {
+  findOverlapping(box: Box): Box | undefined {
     for (let index = this.#firstFrom(box.left - this.#widest); ; index++) {
       const other = this.#boxes[index];
       if (!other || other.left >= right(box)) return undefined;
@@ -21,10 +21,10 @@ export class Obstacles {
   }
 
   /** Moves the box to this side until it covers no obstacle. */
-  past(box: Box, side: Side): Box {
+  moveClear(box: Box, side: Side): Box {
     let clear = box;
-    for (let other = this.hitBy(box); other; other = this.hitBy(clear)) {
-      clear = beside(clear, other, side);
+    for (let other = this.findOverlapping(box); other; other = this.findOverlapping(clear)) {
+      clear = moveBeside(clear, other, side);
     }
     return clear;
   }

@@ -1,14 +1,19 @@
-import { getContrast, getHarmonizingColor, readable, solid } from "../../../colors.ts";
-import { look } from "../../../look.ts";
+import {
+  getHarmonizingColor,
+  getReadableColor,
+  getTextColorOn,
+  toSolidColor,
+} from "../../../colors.ts";
 import {
   type Box,
-  type Lettering,
-  outlineOf,
+  boxPath,
   overlap,
+  type PlacedText,
   type Shape,
   type TextLook,
 } from "../../../shapes.ts";
-import { centredLetter } from "../../axes/labelsBelow.ts";
+import { theme } from "../../../theme.ts";
+import { placeTextCentred } from "../../axes/labelsBelow.ts";
 import { pointColor, type Series } from "../../series.ts";
 import { centreOf, type PlacedLabel } from "./placeLabel.ts";
 
@@ -27,26 +32,28 @@ function colorOf(
   onColumns: ReadonlySet<Series>,
 ): string {
   const { options, series } = label;
-  const given = options.color ?? options.style?.color ?? solid(series.color);
+  const given = options.color ?? options.style?.color ?? toSolidColor(series.color);
   if (isInside) {
-    const behind = solid(pointColor(series, label.index));
-    return rotation || given === "contrast" ? getContrast(behind) : readable(given, behind);
+    const behind = toSolidColor(pointColor(series, label.index));
+    return rotation || given === "contrast"
+      ? getTextColorOn(behind)
+      : getReadableColor(given, behind);
   }
   // On columns and in areas, only black is readable.
   const isOnColor = onColumns.has(series) || (series.stack && !series.type.hasColumns);
   // The label has a light colour for the inside of its column, but is outside, where that colour is not
   // readable.
-  const isForInside = (series.stack || options.inside) && getContrast(given) === "#000000";
+  const isForInside = (series.stack || options.inside) && getTextColorOn(given) === "#000000";
   return given === "contrast" || isOnColor || isForInside ? "#000000" : given;
 }
 
-function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
+function drawLabelBackground({ label, box }: PlacedLabel, color: string): Shape[] {
   const { backgroundColor, borderColor, borderWidth = 0 } = label.options;
   if (!backgroundColor && !(borderColor && borderWidth)) return [];
   const fill = backgroundColor === "harmonize" ? getHarmonizingColor(color) : backgroundColor;
   const border =
     borderColor && borderWidth ? { stroke: borderColor, strokeWidth: borderWidth } : {};
-  return [{ kind: "path", d: outlineOf(box), ...(fill && { fill }), ...border }];
+  return [{ kind: "path", d: boxPath(box), ...(fill && { fill }), ...border }];
 }
 
 /**
@@ -54,8 +61,8 @@ function drawBacking({ label, box }: PlacedLabel, color: string): Shape[] {
  * one.
  */
 function haloOf({ isInside, label }: PlacedLabel, color: string): string | undefined {
-  if (!isInside) return look.halo;
-  const hasShadow = label.options.style?.textShadow && getContrast(color) === "#000000";
+  if (!isInside) return theme.halo;
+  const hasShadow = label.options.style?.textShadow && getTextColorOn(color) === "#000000";
   return hasShadow ? "rgba(0,0,0,.3)" : undefined;
 }
 
@@ -83,9 +90,9 @@ function byLook(
   return groups.values();
 }
 
-function letter({ label, box, rotation }: PlacedLabel): Lettering {
+function placeText({ label, box, rotation }: PlacedLabel): PlacedText {
   const [x, y] = centreOf(box);
-  return centredLetter(label.text, x, y, label.font, rotation);
+  return placeTextCentred(label.text, x, y, label.font, rotation);
 }
 
 export function drawLabels(
@@ -94,7 +101,7 @@ export function drawLabels(
 ): Shape[] {
   const groups = byLook(labels, findOnColumns(labels, columns));
   return Array.from(groups).flatMap(({ look: textLook, labels: alike }): Shape[] => [
-    ...alike.flatMap((placed) => drawBacking(placed, textLook.color)),
-    { kind: "texts", ...textLook, texts: alike.map(letter) },
+    ...alike.flatMap((placed) => drawLabelBackground(placed, textLook.color)),
+    { kind: "texts", ...textLook, texts: alike.map(placeText) },
   ]);
 }

@@ -1,8 +1,8 @@
 import { type Box, bottom, right, toRadians } from "../../../shapes.ts";
-import { LINE_AIR, type PointLabel, standsBelow } from "../../labels.ts";
+import { isLabelBelow, LINE_AIR, type PointLabel } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
 import type { Obstacles } from "./Obstacles.ts";
-import { beside, OPPOSITE, type Side } from "./sides.ts";
+import { moveBeside, OPPOSITE, type Side } from "./sides.ts";
 
 /** The rotation of a text that runs from bottom to top, in degrees. */
 const UPRIGHT = -90;
@@ -28,7 +28,7 @@ export function centreOf({ left, top, width, height }: Box): readonly [number, n
 }
 
 /** Returns the box of a rotated label in the middle of its anchor. */
-export function centred({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
+export function centreLabel({ width, height }: PointLabel, anchor: Anchor, rotation: number): Box {
   const [x, y] = centreOf(anchor);
   const across = Math.abs(Math.cos(toRadians(rotation)));
   const down = Math.abs(Math.sin(toRadians(rotation)));
@@ -37,7 +37,12 @@ export function centred({ width, height }: PointLabel, anchor: Anchor, rotation:
 }
 
 /** Whether a text fits into its column. The empty pixels above and below the digits may be outside. */
-function isOn({ isInverted }: Layout, column: Anchor, box: Box, rotation: number): boolean {
+function fitsIntoColumn(
+  { isInverted }: Layout,
+  column: Anchor,
+  box: Box,
+  rotation: number,
+): boolean {
   const x = rotation === 0 ? TOLERANCE : LINE_AIR;
   const y = isInverted ? LINE_AIR : TOLERANCE;
   return (
@@ -48,24 +53,24 @@ function isOn({ isInverted }: Layout, column: Anchor, box: Box, rotation: number
   );
 }
 
-function isPiece({ series: { stack, type } }: PointLabel): boolean {
+function isStackedPart({ series: { stack, type } }: PointLabel): boolean {
   return stack !== undefined && type.stacking !== "steps";
 }
 
 /** Returns the side of the point that is away from zero. */
 function endOf({ isInverted }: Layout, label: PointLabel): Side {
-  if (isInverted) return standsBelow(label) ? "left" : "right";
-  return standsBelow(label) ? "bottom" : "top";
+  if (isInverted) return isLabelBelow(label) ? "left" : "right";
+  return isLabelBelow(label) ? "bottom" : "top";
 }
 
-function keepIn(box: Box, bounds: Box): Box {
+function moveInto(box: Box, bounds: Box): Box {
   const left = Math.max(Math.min(box.left, right(bounds) - box.width), bounds.left);
   const top = Math.max(Math.min(box.top, bottom(bounds) - box.height), bounds.top);
   return { ...box, left, top };
 }
 
 /** Aligns the label as the options say: within its column, or at the end of the column if it is outside. */
-function aligned({ options }: PointLabel, box: Box, { left, width, top, height }: Anchor): Box {
+function alignLabel({ options }: PointLabel, box: Box, { left, width, top, height }: Anchor): Box {
   const { align, verticalAlign, x = 0, y = 0 } = options;
   const lefts = { left, center: box.left, right: left + width - box.width };
   const tops = {
@@ -84,11 +89,11 @@ function aligned({ options }: PointLabel, box: Box, { left, width, top, height }
 function placeInMiddle(layout: Layout, label: PointLabel, anchor: Anchor): PlacedLabel | undefined {
   const { type } = label.series;
   const isInside = type.hasColumns;
-  const along = isInside && isPiece(label) ? [layout.isInverted ? 0 : UPRIGHT] : [];
+  const along = isInside && isStackedPart(label) ? [layout.isInverted ? 0 : UPRIGHT] : [];
   for (const rotation of [label.options.rotation ?? 0, ...along]) {
-    const middle = centred(label, anchor, rotation);
-    if (!isOn(layout, anchor, middle, rotation)) continue;
-    return { label, box: aligned(label, middle, anchor), isInside, rotation };
+    const middle = centreLabel(label, anchor, rotation);
+    if (!fitsIntoColumn(layout, anchor, middle, rotation)) continue;
+    return { label, box: alignLabel(label, middle, anchor), isInside, rotation };
   }
   return undefined;
 }
@@ -106,9 +111,9 @@ function placeBeyond(layout: Layout, label: PointLabel, anchor: Anchor): PlacedL
   const { isInverted } = layout;
   const { rotation = 0 } = label.options;
   const end = endOf(layout, label);
-  const usual = beside(centred(label, anchor, rotation), anchor, end);
+  const usual = moveBeside(centreLabel(label, anchor, rotation), anchor, end);
   const edge = { ...anchor, top: end === "bottom" ? bottom(anchor) : anchor.top, height: 0 };
-  const box = aligned(label, usual, isInverted ? anchor : edge);
+  const box = alignLabel(label, usual, isInverted ? anchor : edge);
   const hasRoom = !isInverted || !label.series.type.hasColumns || isBesideNames(layout, box);
   return hasRoom ? { label, box, isInside: false, rotation } : undefined;
 }
@@ -123,17 +128,17 @@ export function placeLabel(
   const { inside = label.series.stack !== undefined, overflow, crop } = label.options;
   const within = inside ? placeInMiddle(layout, label, anchor) : undefined;
   // There is no room beyond a part of a stack, because the next part starts there.
-  if (inside && !within && isPiece(label)) return undefined;
+  if (inside && !within && isStackedPart(label)) return undefined;
   const placed = within ?? placeBeyond(layout, label, anchor);
   // In an inverted chart, the names of the members are on the left of the plot.
   const left = isInverted ? plot.left : 0;
   const mayLeavePlot = overflow === "none" || crop === false;
   const bounds = mayLeavePlot ? { left, top: 0, width: width - left, height } : plot;
-  return placed && { ...placed, box: keepIn(placed.box, bounds) };
+  return placed && { ...placed, box: moveInto(placed.box, bounds) };
 }
 
 /** Places a label inside its column at the end. If something else is there, the label moves further in. */
-export function placeInEnd(
+export function placeInsideEnd(
   layout: Layout,
   label: PointLabel,
   column: Anchor,
@@ -142,17 +147,17 @@ export function placeInEnd(
 ): PlacedLabel | undefined {
   const end = endOf(layout, label);
   const rotation = isUpright && !layout.isInverted ? UPRIGHT : 0;
-  const middle = centred(label, column, rotation);
-  const outside = beside(middle, column, end, 0);
-  const box = inWay.past(beside(middle, outside, OPPOSITE[end]), OPPOSITE[end]);
-  if (!isOn(layout, column, box, rotation)) return undefined;
+  const middle = centreLabel(label, column, rotation);
+  const outside = moveBeside(middle, column, end, 0);
+  const box = inWay.moveClear(moveBeside(middle, outside, OPPOSITE[end]), OPPOSITE[end]);
+  if (!fitsIntoColumn(layout, column, box, rotation)) return undefined;
   return { label, box, isInside: true, rotation };
 }
 
 /**
  * Places a label beyond its column. If there is room, the label is also beyond everything else that is there.
  */
-export function placeFurther(
+export function placeBeyondObstacles(
   layout: Layout,
   label: PointLabel,
   column: Anchor,
@@ -161,8 +166,8 @@ export function placeFurther(
 ): PlacedLabel | undefined {
   const end = endOf(layout, label);
   const rotation = isUpright ? UPRIGHT : 0;
-  const next = beside(centred(label, column, rotation), column, end);
-  const box = [inWay.past(next, end), next].find((one) => isBesideNames(layout, one));
+  const next = moveBeside(centreLabel(label, column, rotation), column, end);
+  const box = [inWay.moveClear(next, end), next].find((one) => isBesideNames(layout, one));
   return box && { label, box, isInside: false, rotation };
 }
 
@@ -170,7 +175,7 @@ export function placeFurther(
  * Returns the box of a label, without the empty pixels beside text that runs along its column. They may
  * overlap the label of the next column.
  */
-export function withoutAir(
+export function trimLabelBox(
   { isInverted }: Layout,
   { label, box, rotation }: PlacedLabel,
   columnWidth = 0,

@@ -3,17 +3,17 @@ import type { Box } from "../../../shapes.ts";
 import type { PointLabel } from "../../labels.ts";
 import type { Layout } from "../../layout.ts";
 import type { Series } from "../../series.ts";
-import { areCrowded, type ColumnSlot, holdsUpright } from "../column.ts";
+import { areLabelsCrowded, type ColumnSlot, fitsRotated } from "../column.ts";
 import { Obstacles } from "./Obstacles.ts";
-import { placeBeside } from "./placeBeside.ts";
 import {
   type Anchor,
   type PlacedLabel,
-  placeFurther,
-  placeInEnd,
+  placeBeyondObstacles,
+  placeInsideEnd,
   placeLabel,
-  withoutAir,
+  trimLabelBox,
 } from "./placeLabel.ts";
+import { placePointNames } from "./placePointNames.ts";
 
 /**
  * Removes the labels of all blocks if one of them has no room. Otherwise, the largest numbers would be
@@ -57,7 +57,7 @@ function placeAtPoints(
   });
   const atColumns = anchored.filter(({ label }) => isAtColumn(label));
   const areTooThin =
-    isCrowded && !atColumns.every(({ label, anchor }) => holdsUpright(anchor, label));
+    isCrowded && !atColumns.every(({ label, anchor }) => fitsRotated(anchor, label));
   const others = anchored.flatMap(({ label: { series }, usual }) =>
     usual && !series.type.hasColumns && !areTooThin ? [usual.box] : [],
   );
@@ -67,14 +67,14 @@ function placeAtPoints(
   const areInside =
     view && "areInside" in view
       ? view.areInside
-      : atColumns.some(({ usual }) => usual && inWay.hitBy(usual.box));
+      : atColumns.some(({ usual }) => usual && inWay.findOverlapping(usual.box));
   const haveRoom = !isCrowded && !areInside;
   return anchored.flatMap(({ label, anchor, usual }) => {
     if (!isAtColumn(label) || (usual && haveRoom)) return usual ?? [];
     // The options ask for a label in the middle of the column.
-    if (usual?.isInside && !inWay.hitBy(usual.box)) return usual;
-    const inside = placeInEnd(layout, label, anchor, isThin, inWay);
-    return inside ?? placeFurther(layout, label, anchor, isCrowded, inWay) ?? [];
+    if (usual?.isInside && !inWay.findOverlapping(usual.box)) return usual;
+    const inside = placeInsideEnd(layout, label, anchor, isThin, inWay);
+    return inside ?? placeBeyondObstacles(layout, label, anchor, isCrowded, inWay) ?? [];
   });
 }
 
@@ -90,19 +90,19 @@ export function placeLabels(
   anchorOf: (label: PointLabel) => Anchor | undefined,
   markers: readonly Box[],
 ): PlacedLabel[] {
-  const isCrowded = areCrowded(layout.labels, slots, layout.isInverted);
+  const isCrowded = areLabelsCrowded(layout.labels, slots, layout.isInverted);
   const placed = placeAtPoints(layout, anchorOf, markers, isCrowded);
   const free = placed.filter(({ label }) => label.options.allowOverlap);
   const others = placed
     .filter(({ label }) => !label.options.allowOverlap)
     .map((one) => ({
       ...one,
-      box: withoutAir(layout, one, slots.get(one.label.series)?.width),
+      box: trimLabelBox(layout, one, slots.get(one.label.series)?.width),
       rank: rankOf(one.label),
     }));
   return [
     ...free,
     ...hideOverlappingLabels(withoutPartlyLabelled(layout, others)),
-    ...placeBeside(layout, anchorOf),
+    ...placePointNames(layout, anchorOf),
   ];
 }

@@ -8,7 +8,7 @@ const DISTANCE = 2;
 export const OPPOSITE = { left: "right", right: "left", top: "bottom", bottom: "top" } as const;
 
 /** Moves a box next to another one, on this side of it. */
-export function beside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
+export function moveBeside(box: Box, other: Box, side: Side, distance = DISTANCE): Box {
   switch (side) {
     case "left":
       return { ...box, left: other.left - distance - box.width };

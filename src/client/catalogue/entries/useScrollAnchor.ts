@@ -1,0 +1,60 @@
+import type { Virtualizer } from "@tanstack/react-virtual";
+import { useLayoutEffect, useRef } from "react";
+import type { Entry } from "./entries.ts";
+import type { TileRow } from "./tiles.ts";
+
+type List = Virtualizer<HTMLElement, Element>;
+
+interface ScrollAnchor {
+  readonly list: List;
+  readonly entry: Entry;
+  /** The distance from the upper edge of the list to the row of the entry. */
+  readonly belowPx: number;
+}
+
+/**
+ * If the width or look of the list changes, its entries move to other rows. Keeps the first visible entry in
+ * its place on the screen. Call the returned function whenever the list has been scrolled.
+ */
+export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void {
+  /** Undefined at the top of the list, where nothing needs to be kept in place. */
+  const held = useRef<ScrollAnchor>(undefined);
+  /**
+   * The scroll position that this hook has set. Until the user scrolls from there, turning the phone back
+   * restores the previous position.
+   */
+  const putAt = useRef<number | null>(null);
+  /** The width of the list when it got its current rows. */
+  const width = useRef<number>(undefined);
+
+  useLayoutEffect(() => {
+    width.current = undefined;
+    if (!held.current) return;
+    const { list, entry, belowPx } = held.current;
+    const { scrollElement, measurementsCache } = list;
+    const place = measurementsCache[rows.findIndex(({ entries }) => entries.includes(entry))];
+    if (!scrollElement || !place) return;
+    scrollElement.scrollTop = place.start - belowPx;
+    putAt.current = scrollElement.scrollTop;
+  }, [rows]);
+
+  return (list) => {
+    const { scrollOffset, scrollRect } = list;
+    width.current ??= scrollRect?.width;
+    // When the width changes, the browser may scroll a list that is at its end, before the entries have their
+    // new rows. Ignore that.
+    if (scrollRect?.width !== width.current || scrollOffset === putAt.current) return;
+    putAt.current = null;
+    held.current = scrollOffset ? findFirstVisible(list, rows, scrollOffset) : undefined;
+  };
+}
+
+function findFirstVisible(
+  list: List,
+  rows: readonly TileRow[],
+  offset: number,
+): ScrollAnchor | undefined {
+  const first = list.getVirtualItems().find(({ start }) => start >= offset);
+  const entry = first && rows[first.index]?.entries[0];
+  return entry && { list, entry, belowPx: first.start - offset };
+}

@@ -1,0 +1,270 @@
+import { autorun } from "mobx";
+import { expect, onTestFinished, test } from "vitest";
+import { openSample, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
+import { listToolbarItems } from "../../dashboard/toolbar/toolbarItems.ts";
+import type { Catalogue } from "../Catalogue.ts";
+import { startFilled } from "../catalogueFixture.ts";
+import { changeTree } from "../changes/changeTree.ts";
+import type { Entry } from "../entries/entries.ts";
+
+const own = [
+  { id: "old", name: "Old", lastAccessed: "2024-03-01T08:00:00Z", favorite: true },
+  { id: "never", name: "Never" },
+  { id: "new", name: "New", lastAccessed: "2024-05-01T08:00:00Z" },
+];
+
+async function startWith(dashboards: readonly object[]) {
+  const started = await startFilled();
+  started.server.fail("dashboard/list", { status: 200, body: { dashboards } });
+  await started.app.home.loadAfterSignIn();
+  return started;
+}
+
+test("recent dashboards come newest first, favourites as the server has them", async () => {
+  const { app } = await startWith(own);
+  expect(app.catalogue.userDashboards.recent.map(({ id }) => id)).toEqual(["new", "old", "never"]);
+  expect(app.home.topDashboards.entries.map(({ id }) => id)).toEqual(["old"]);
+});
+
+test("without a favourite both places begin with the recent ones", async () => {
+  const { app } = await startWith(own.slice(1));
+  expect(app.home.topDashboards.list).toBe("recent");
+  expect(app.home.favorites.list).toBe("recent");
+  const { app: empty } = await startWith([]);
+  expect(empty.home.topDashboards.list).toBe("favorites");
+});
+
+test("the first dashboard that a newcomer opens shows at once when he or she comes home", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(2) } });
+  app.catalogue.userDashboards.isOutdated = true;
+  app.routes.go("home");
+  await expect.poll(() => app.home.topDashboards.entries).toHaveLength(1);
+});
+
+test.each<[string, string, (catalogue: Catalogue) => Entry | undefined]>([
+  [
+    "a recent dashboard",
+    "home",
+    ({ userDashboards }) => userDashboards.recent.findLast((each) => each.lastAccessed > 0),
+  ],
+  ["one that is new to him or her", "search/l2x1", ({ listing }) => listing.entries[0]],
+])(
+  "who comes home from %s finds it first, and nothing moves after that",
+  async (_, route, find) => {
+    const { app } = await startFilled();
+    const { userDashboards: mine } = app.catalogue;
+    app.routes.go(route);
+    await expect.poll(() => find(app.catalogue)).toBeDefined();
+    const opened = find(app.catalogue);
+    if (opened) app.catalogue.open(opened);
+    await expect.poll(() => app.pages.shown).toBe("dashboardView");
+    const orders = new Set<string>();
+    onTestFinished(autorun(() => orders.add(mine.recent.map(({ name }) => name).join())));
+    const isLoaded = new Promise<void>((resolve) => mine.events.on("loaded", resolve));
+    app.routes.go("home");
+    await isLoaded;
+    expect(mine.recent[0]?.id).toBe(opened?.id);
+    expect(orders.size).toBe(1);
+  },
+);
+
+test("a dashboard that was opened while the list was on its way is there at the next visit", async () => {
+  const { app, server } = await startFilled();
+  const { userDashboards: mine } = app.catalogue;
+  const namesOnShow = () => mine.recent.map(({ name }) => name);
+  expect(namesOnShow()).not.toContain("Layout l2x1");
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  server.delay("dashboard/list", 50, 1);
+  const listing = mine.load();
+  await app.dashboards.showDashboard("&dashboard=Layout l2x1", { addsHistoryEntry: true });
+  await listing;
+  app.routes.go("home");
+  await expect.poll(namesOnShow).toContain("Layout l2x1");
+});
+
+test("a dashboard that somebody else has deleted leaves the first page with its first tap", async () => {
+  const { app, server } = await startFilled();
+  const { app: others } = await startFilled({ server });
+  const [entry] = others.catalogue.userDashboards.favorites;
+  if (!entry) throw new Error("There is no favourite.");
+  await changeTree(others, { treeAction: "removedashboard", path: entry.path, id: entry.id });
+  const idsOnShow = () => app.home.topDashboards.entries.map(({ id }) => id);
+  expect(idsOnShow()).toContain(entry.id);
+  app.catalogue.open(entry);
+  await expect.poll(() => app.messages.box?.message).toBe("This dashboard no longer exists.");
+  await expect.poll(idsOnShow).not.toContain(entry.id);
+  expect(idsOnShow()).not.toEqual([]);
+});
+
+test("a list that comes again as it was moves nothing on the page", async () => {
+  const { app } = await startFilled();
+  const { userDashboards: mine } = app.catalogue;
+  const drawn: unknown[] = [];
+  onTestFinished(autorun(() => drawn.push([mine.favorites, mine.recent])));
+  await mine.load();
+  expect(drawn).toHaveLength(1);
+});
+
+test("a refreshed list shows what there is, and that it is asked for", async () => {
+  const { app, server } = await startWith(own);
+  const { userDashboards: mine } = app.catalogue;
+  server.fail("dashboard/list", { status: 500 });
+  await mine.load();
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(1) } });
+  const refreshed = mine.load();
+  expect(mine.status).toBe("loading");
+  await refreshed;
+  expect(app.home.topDashboards.entries).toHaveLength(2);
+});
+
+test("a list that was on its way does not take a mark back", async () => {
+  const { app, server } = await startWith(own);
+  const { userDashboards: mine } = app.catalogue;
+  await mine.load();
+  const id = mine.favorites[0]?.id ?? "";
+  server.delay("dashboard/list", 50);
+  const listing = mine.load();
+  await mine.toggleFavorite(id);
+  await listing;
+  expect(mine.isFavorite(id)).toBe(false);
+});
+
+test("a list that was on its way does not bring back what was deleted", async () => {
+  const { app, server } = await startFilled();
+  const { options, userDashboards: mine } = app.catalogue;
+  const [entry] = mine.recent;
+  if (!entry) throw new Error("There is no dashboard.");
+  server.delay("dashboard/list", 100, 1);
+  const listing = mine.load();
+  options.open(entry, {} as Element);
+  options.menu?.commands.find(({ itemId }) => itemId === "deleteDashboardContainer")?.run();
+  app.messages.closeBox("yes");
+  await listing;
+  await expect.poll(() => mine.entries.map(({ id }) => id)).not.toContain(entry.id);
+  await waitForAnswers();
+  expect(mine.entries.length).toBeGreaterThan(0);
+});
+
+test("a mark changes when the server has agreed, and not before", async () => {
+  const { app, server } = await startWith(own);
+  const { userDashboards: mine } = app.catalogue;
+  // Some networks answer with their own page, for example to ask for a sign-in.
+  for (const failure of [{ status: 500 }, { status: 200, body: "<html>Sign in</html>" }]) {
+    server.fail("dashboard/favorite", failure);
+    await mine.toggleFavorite("new");
+    expect(mine.isFavorite("new")).toBe(false);
+    expect(app.messages.box?.message).toBe("Your favorites could not be updated.");
+    app.messages.closeBox();
+  }
+
+  server.fail("dashboard/favorite", { status: 200, body: "OK" });
+  await mine.toggleFavorite("new");
+  expect(mine.isFavorite("new")).toBe(true);
+  expect(app.messages.currentToast?.message).toBe("Saved in Favorites");
+  const request = server.requestsFor("dashboard/favorite").at(-1);
+  expect(request).toMatchObject({ method: "POST", fields: { id: "new", value: "true" } });
+});
+
+test("the star of an open dashboard is right before the favourites are listed", async () => {
+  const { app, dashboard, server } = await openSample("Sales Overview");
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.userDashboards.load();
+  const star = () =>
+    listToolbarItems(app, dashboard).find(({ itemId }) => itemId === "favoriteButton");
+  expect(star()?.isOn).toBe(true);
+  server.fail("dashboard/list", { status: 500 });
+  star()?.onPress();
+  await expect.poll(() => star()?.isOn).toBe(false);
+  const request = server.requestsFor("dashboard/favorite").at(-1);
+  expect(request?.fields.value).toBe("false");
+});
+
+test("a mark that was set before the phone was put away is there afterwards", async () => {
+  const { app, device, server } = await startWith(own);
+  server.goDark();
+  const marking = app.catalogue.userDashboards.toggleFavorite("new");
+  device.lifecycle.fireEvent("pause");
+  await waitForAnswers();
+  server.goLight();
+  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  device.lifecycle.fireEvent("resume");
+  await marking;
+  expect([app.catalogue.userDashboards.isFavorite("new"), app.messages.box]).toEqual([
+    true,
+    undefined,
+  ]);
+});
+
+test("a dashboard that was not among the user's own becomes one with its mark", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  await app.catalogue.userDashboards.toggleFavorite("old");
+  expect(app.catalogue.userDashboards.isFavorite("old")).toBe(true);
+});
+
+test("a mark that the server has taken stays when the list fails that comes next", async () => {
+  const { app, server } = await startWith([]);
+  server.fail("dashboard/favorite", { status: 200 });
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.userDashboards.toggleFavorite("old");
+  expect(app.catalogue.userDashboards.isFavorite("old")).toBe(true);
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own.slice(1) } });
+  await app.catalogue.userDashboards.load();
+  expect(app.catalogue.userDashboards.isFavorite("old")).toBe(false);
+});
+
+test("a list that failed is asked for again at the next visit", async () => {
+  const { app, server } = await startWith(own);
+  server.fail("dashboard/list", { status: 500 });
+  await app.catalogue.userDashboards.load();
+  expect(app.catalogue.userDashboards).toMatchObject({ status: "failed", entries: [] });
+  server.fail("dashboard/list", { status: 200, body: { dashboards: own } });
+  app.routes.go("home");
+  await expect.poll(() => app.catalogue.userDashboards.entries).toHaveLength(3);
+});
+
+test("entries tell administrators how far a dashboard is prepared", async () => {
+  const { app, client } = await startFilled();
+  const { readEntries } = await import("../entries/entries.ts");
+  const sent = [
+    { id: "1", isMobileReady: true, isDirty: false, imageUrl: "a.png" },
+    { id: "2", isMobileReady: true, isDirty: true, imageUrl: "data:image/png;base64,AA" },
+    { id: "3", isMobileReady: false },
+    { id: "4", isMobileReady: true, isExploreView: true },
+    { id: "5", isFolder: true, isMobileReady: true, imageUrl: "a.png" },
+  ];
+  const session = client.entrance.session;
+  const response = { instanceId: "1", isExplorer: true };
+  session.response = response;
+  const statuses = () => readEntries(sent, app).map(({ status }) => status?.className);
+  expect(statuses()).toEqual([undefined, undefined, undefined, "", undefined]);
+  session.response = { ...response, isAdmin: true };
+  expect(statuses()).toEqual([
+    "mobileready",
+    "halfmobileready",
+    "nonmobileready",
+    "explorer-mode-dashboard",
+    undefined,
+  ]);
+  expect(readEntries(sent, app).map(({ image }) => image)).toEqual([
+    "https://server.test/server/a.png",
+    "data:image/png;base64,AA",
+    undefined,
+    undefined,
+    undefined,
+  ]);
+});
+
+test("who comes home after the session has ended sees the dashboards, and no word of it", async () => {
+  const { app, server } = await openSample("Sales Overview");
+  const { response } = app.session;
+  server.restart();
+  app.routes.go("home");
+  await expect.poll(() => app.session.response).not.toBe(response);
+  await waitForAnswers();
+  await expect.poll(() => app.catalogue.userDashboards.status).toBe("ready");
+  expect(app.messages.box).toBeUndefined();
+});

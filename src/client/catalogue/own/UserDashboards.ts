@@ -1,0 +1,149 @@
+import { computedStruct } from "mobx";
+import { EventEmitter } from "../../../shared/core/EventEmitter.ts";
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
+import { LocalChanges } from "../../../shared/core/LocalChanges.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { format } from "../../../shared/text/texts.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer } from "../../connection/Connection.ts";
+import { type Entry, readEntries } from "../entries/entries.ts";
+
+type FavoriteChanges = ReadonlyMap<string, boolean>;
+
+/** The dashboards that the user has marked as favourites or opened recently. */
+export class UserDashboards {
+  readonly #app: App;
+  readonly #asking = new LatestRequest();
+  readonly #marking = new LocalChanges<FavoriteChanges>();
+  readonly events = new EventEmitter<{ loaded: [] }>();
+  entries: readonly Entry[] = [];
+  /** The favourites that the user has added (true) or removed (false) since the last answer of the server. */
+  favoriteChanges: FavoriteChanges = new Map();
+  status: "loading" | "ready" | "failed" = "loading";
+  /** Why the dashboards could not be loaded, as a text for the user. */
+  failure = "";
+  /** The server may have newer data. */
+  isOutdated = false;
+
+  constructor(app: App) {
+    this.#app = app;
+    // Compared by their contents. If an unchanged list counted as new, it would ignore the user's tap.
+    observeFields(this, { favorites: computedStruct, recent: computedStruct });
+  }
+
+  get favorites(): readonly Entry[] {
+    return this.entries.filter(({ id, isFavorite }) => this.favoriteChanges.get(id) ?? isFavorite);
+  }
+
+  /** All dashboards, the last opened one first. */
+  get recent(): readonly Entry[] {
+    return this.entries.toSorted((one, other) => other.lastAccessed - one.lastAccessed);
+  }
+
+  /**
+   * Call when the user has opened a dashboard. It becomes the first recent one at once, without waiting for
+   * the server.
+   */
+  markAsRecent(openedId: string | undefined): void {
+    this.isOutdated = true;
+    const newest = this.recent[0]?.lastAccessed;
+    // Some servers send no times. Their dashboards keep the order in which they were sent.
+    if (!newest) return;
+    const isOpened = ({ id }: Entry) => id === openedId;
+    const { listing } = this.#app.catalogue;
+    const isNew = !this.entries.some(isOpened);
+    const entries = isNew ? this.entries.concat(listing.entries.filter(isOpened)) : this.entries;
+    this.entries = entries.map((entry) =>
+      isOpened(entry) ? { ...entry, lastAccessed: newest + 1 } : entry,
+    );
+  }
+
+  /**
+   * Loads the dashboards. With `isFirst`, right after the sign-in, a lost session is not renewed and the user
+   * isn't asked.
+   */
+  async load({ isFirst = false }: { isFirst?: boolean } = {}): Promise<void> {
+    if (this.status === "failed") this.status = "loading";
+    const answer = await this.#requestDashboards(isFirst);
+    if (answer.ok || answer.reason === "replaced") return;
+    this.entries = [];
+    this.status = "failed";
+    // A lost session has no message of its own.
+    this.failure = answer.message || this.#app.texts.LOST_CONNECTION;
+  }
+
+  /** Loads the dashboards again. Without an answer, the old ones stay. */
+  async refresh(): Promise<void> {
+    if (this.status === "ready") await this.#requestDashboards();
+    else await this.load();
+  }
+
+  async #requestDashboards(isFirst = false): Promise<Answer<unknown>> {
+    // Reset this before the request, because its answer may not contain later changes.
+    this.isOutdated = false;
+    const renew = this.#app.catalogue.changes.trackFromNow();
+    const mark = this.#marking.trackFromNow();
+    const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
+      { resource: "dashboard", action: "list", type: "user" },
+      {
+        sendInQuery: "GET",
+        mask: false,
+        signal: this.#asking.next(),
+        disallowReconnect: isFirst,
+        isRepeatable: true,
+      },
+    );
+    if (!answer.ok) {
+      if (answer.reason !== "replaced") this.isOutdated = true;
+      return answer;
+    }
+    this.entries = renew(readEntries(answer.data?.dashboards, this.#app));
+    this.status = "ready";
+    this.failure = "";
+    this.favoriteChanges = mark(new Map());
+    this.events.fireEvent("loaded");
+    return answer;
+  }
+
+  /**
+   * `told` is the answer of another source, such as the open dashboard. It counts until the favourites have
+   * loaded.
+   */
+  isFavorite(id: string, told = false): boolean {
+    const isKnown = this.status === "ready";
+    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : told;
+    return this.favoriteChanges.get(id) ?? known;
+  }
+
+  /**
+   * Adds a dashboard to the favourites or removes it. The list changes when the server has confirmed this.
+   */
+  async toggleFavorite(id: string, told = false): Promise<void> {
+    const { connection, messages, texts } = this.#app;
+    const isFavorite = !this.isFavorite(id, told);
+    const answer = await connection.requestData(
+      { resource: "dashboard", action: "favorite", id, value: isFavorite },
+      {
+        sendInQuery: "POST",
+        acceptsPlainText: true,
+        isRepeatable: true,
+        undo: { value: !isFavorite },
+      },
+    );
+    if (answer.ok) {
+      // On a phone, the star is in a menu that has closed by now, so the user needs a message.
+      const text = isFavorite ? texts.DASHBOARD_SAVED_IN : texts.DASHBOARD_REMOVED_FROM;
+      messages.showNotice(format(text, texts.FAVORITES));
+      return this.#setFavorite(id, isFavorite);
+    }
+    // The message is empty if the user has cancelled.
+    if (answer.message) void messages.alert("", texts.DASHBOARD_FAVORITE_FAILURE);
+  }
+
+  async #setFavorite(id: string, isFavorite: boolean): Promise<void> {
+    const mark = (marks: FavoriteChanges) => new Map(marks).set(id, isFavorite);
+    this.#marking.add(mark);
+    this.favoriteChanges = mark(this.favoriteChanges);
+    if (!this.entries.some((entry) => entry.id === id)) await this.load();
+  }
+}

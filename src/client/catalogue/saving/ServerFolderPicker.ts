@@ -1,0 +1,142 @@
+import { LatestRequest } from "../../../shared/core/LatestRequest.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readBoolean, readNumber, readTextOrNumber } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import { isRefusal } from "../../connection/Failure.ts";
+import { changeTree } from "../changes/changeTree.ts";
+import { canEditEntries } from "../changes/rights.ts";
+import { type Entry, readEntries } from "../entries/entries.ts";
+import { folderRequestFields, isRoot, normalizePath, parentOf } from "../paths.ts";
+import { insertFolder } from "./insertFolder.ts";
+
+/** A folder, with the fields that the server needs to save something in it. */
+interface Folder {
+  readonly path: string;
+  readonly entries: readonly Entry[];
+  readonly parentName: string | undefined;
+  readonly isParentRoot: boolean | undefined;
+  readonly categoryId: number | undefined;
+  /** Sent back to the server as it is. */
+  readonly type: string | undefined;
+}
+
+/** The folder at the server in which the user will save the open dashboard, and the way there. */
+export class ServerFolderPicker {
+  readonly #app: App;
+  readonly #listing = new LatestRequest();
+  /** The last folder that has loaded. */
+  folder: Folder | undefined = undefined;
+  /** The path of the current folder, or of the one that is loading. */
+  path = "/";
+  /** The paths of the folders through which the user has come to the current one. */
+  previousFolders: readonly string[] = [];
+  /** Why the folder could not be loaded. */
+  failure: string | undefined = undefined;
+  isLoading = false;
+
+  constructor(app: App) {
+    this.#app = app;
+    observeFields(this);
+  }
+
+  get entries(): readonly Entry[] {
+    return this.folder?.entries ?? [];
+  }
+
+  /**
+   * Whether the user may add dashboards and folders here. Already true while a folder is loading. Otherwise,
+   * "Cancel" would be in the place where the user expects "Save".
+   */
+  get isOpenToUser(): boolean {
+    if (this.isLoading) return !isRoot(this.path);
+    if (!this.folder || isRoot(this.folder.path) || this.failure !== undefined) return false;
+    const { categoryId, type = "" } = this.folder;
+    return canEditEntries({ categoryId, type: type.toLowerCase() }, this.#app);
+  }
+
+  /** Opens a folder that is in the current one. */
+  openSubfolder(path: string): void {
+    if (this.folder) this.previousFolders = [...this.previousFolders, this.folder.path];
+    void this.open(path);
+  }
+
+  openPreviousFolder(): void {
+    const before = this.previousFolders.at(-1);
+    this.previousFolders = this.previousFolders.slice(0, -1);
+    if (before) void this.open(before);
+    else void this.openParentFolder(this.path);
+  }
+
+  /** Returns false if the server has no such folder, or nothing can be saved in it. */
+  async open(path: string): Promise<boolean> {
+    this.isLoading = true;
+    this.path = path;
+    const answer = await this.#requestFolder(path);
+    if (!answer.ok && answer.reason === "replaced") return true;
+    this.isLoading = false;
+    this.failure = answer.ok ? undefined : answer.message;
+    const { data, entries = [] } = answer.ok ? answer : {};
+    const { parentName, isParentRoot, categoryId, type } = data ?? {};
+    this.folder = {
+      path: readTextOrNumber(data?.path) ?? path,
+      entries,
+      parentName: readTextOrNumber(parentName),
+      isParentRoot: readBoolean(isParentRoot),
+      categoryId: readNumber(categoryId),
+      type: readTextOrNumber(type),
+    };
+    this.path = this.folder.path;
+    return answer.ok ? this.folder.parentName !== undefined : !isRefusal(answer);
+  }
+
+  #requestFolder(path: string) {
+    return this.#app.catalogue.requestEntries(
+      { ...folderRequestFields(path), isForSaving: true },
+      { mask: false, signal: this.#listing.next(), isRepeatable: true },
+    );
+  }
+
+  /**
+   * Loads the current folder again, because others may have changed it. Without an answer, it stays as it is.
+   */
+  async reload(): Promise<void> {
+    if (!this.folder || this.isLoading) return;
+    const { path } = this.folder;
+    // If the folder could not be loaded before, its other fields are missing, too.
+    if (this.failure !== undefined) return void (await this.open(path));
+    const answer = await this.#requestFolder(path);
+    if (answer.ok) this.changeEntries(() => answer.entries);
+  }
+
+  /**
+   * Opens the folder that contains this path. The first segment names the kind of dashboards, as in
+   * "/Private/Projects/". If the server doesn't list that kind as a folder, opens the root.
+   */
+  async openParentFolder(path: string): Promise<void> {
+    const above = parentOf(path);
+    if (!(await this.open(above)) && !isRoot(above) && isRoot(parentOf(above)))
+      await this.open("/");
+  }
+
+  changeEntries(change: (entries: readonly Entry[]) => readonly Entry[]): void {
+    if (this.folder) this.folder = { ...this.folder, entries: change(this.folder.entries) };
+  }
+
+  /** Returns false if the server hasn't added the folder. */
+  async addFolder(name: string): Promise<boolean> {
+    if (!this.folder) return false;
+    const { path: above } = this.folder;
+    const path = `${above}${normalizePath(name)}/`;
+    const added = await changeTree(this.#app, { treeAction: "addfolder", path, id: null });
+    if (!added) return false;
+    // The user may have opened another folder meanwhile.
+    if (this.folder.path !== above) return true;
+    const { categoryId } = this.folder;
+    const [folder] = readEntries(
+      [{ name, path, categoryId, isFolder: true, type: added.updatedNode?.nodeType }],
+      this.#app,
+    );
+    if (folder) this.changeEntries((entries) => insertFolder(entries, folder));
+    return true;
+  }
+}

@@ -1,0 +1,53 @@
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import type { Device } from "../device/Device.ts";
+
+/** For a moment after an iPhone has brought the client back, all requests fail. */
+const WAKING_MS = 2000;
+/** The pause before such a request is repeated. */
+const PAUSE_MS = 200;
+
+/** Knows when the client is in the background, where systems suspend it and close its connections. */
+export class BackgroundMonitor {
+  readonly #lifecycle: Device["lifecycle"];
+  #state: "awake" | "asleep" | "waking" = "awake";
+  /** How often the client has come back from the background. */
+  #resumeCount = 0;
+
+  constructor(lifecycle: Device["lifecycle"] = new EventEmitter()) {
+    this.#lifecycle = lifecycle;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    lifecycle.on("pause", () => {
+      clearTimeout(timer);
+      this.#state = "asleep";
+    });
+    lifecycle.on("resume", () => {
+      clearTimeout(timer);
+      this.#state = "waking";
+      this.#resumeCount += 1;
+      timer = setTimeout(() => {
+        this.#state = "awake";
+      }, WAKING_MS);
+    });
+  }
+
+  /** The client is in the background. */
+  get isSuspended(): boolean {
+    return this.#state === "asleep";
+  }
+
+  /**
+   * Call when sending a request. The returned function tells whether the answer may have been lost in the
+   * background.
+   */
+  trackSuspension(): () => boolean {
+    const wakings = this.#resumeCount;
+    return () => this.#state !== "awake" || wakings !== this.#resumeCount;
+  }
+
+  /** Settles when it makes sense to send a request again. */
+  async waitUntilAwake(): Promise<void> {
+    if (this.#state === "asleep")
+      await new Promise<void>((wake) => this.#lifecycle.once("resume", wake));
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  }
+}

@@ -1,0 +1,28 @@
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
+
+export type MainPage = "starting" | "login" | "home";
+
+/** Which of the client's main pages is shown. */
+export class MainPageState {
+  active: MainPage = "starting";
+  /** The client uses only what is stored on the device, and sends no requests. */
+  isOfflineMode = false;
+  readonly events = new EventEmitter<{ login: []; offline: [] }>();
+
+  constructor() {
+    observeFields(this);
+  }
+
+  show(page: MainPage): void {
+    this.active = page;
+    if (page !== "login") return;
+    this.isOfflineMode = false;
+    this.events.fireEvent("login");
+  }
+
+  goOffline(): void {
+    this.isOfflineMode = true;
+    this.events.fireEvent("offline");
+  }
+}

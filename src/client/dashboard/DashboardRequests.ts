@@ -1,0 +1,209 @@
+import { shareRunningCall } from "../../shared/core/shareRunningCall.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
+import { type Failure, isCancelled, isRefusal } from "../connection/Failure.ts";
+import type { LoginResponse } from "../connection/session/LoginResponse.ts";
+import { isFilterWidget } from "../filters/readFilters.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
+import { fieldsWithoutSavedSteps, isIdentifiedByHandleOnly } from "./DashboardState.ts";
+import type { DashboardUpdater } from "./DashboardUpdater.ts";
+import { identifyingFieldsFor } from "./requestFields.ts";
+import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
+
+/** A server hardly forgets a handle that it has used within this time, unless another machine takes over. */
+const MIN_HANDLE_LIFETIME_MS = 60_000;
+
+/** Replaces the answer if a refused request is not repeated, because there is no new handle for it. */
+const NOT_REPEATED: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
+
+/**
+ * Sends all requests about an open dashboard. If the server has forgotten its handle, for example overnight,
+ * they wait until there is a new one. The dashboard stays on the page. `wayBack` lists the requests that lead
+ * to the new handle.
+ */
+export class DashboardRequests {
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #updater: DashboardUpdater;
+  /**
+   * The sign-in response of the session in which the server last knew the handle. Undefined while a refusal
+   * makes this uncertain.
+   */
+  #verifiedSession: LoginResponse | undefined;
+  /** When the server last accepted a request with the handle, or was asked whether it still knows it. */
+  #handleCheckedAt = Date.now();
+  /**
+   * Whether the dashboard under the new handle looks different from the one on the page. It must then be
+   * opened again.
+   */
+  #needsReopening = false;
+
+  constructor(app: App, dashboard: Dashboard, updates: DashboardUpdater) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#updater = updates;
+    this.#verifiedSession = app.session.response;
+  }
+
+  /** Sends a request with the user's changes up to this call, even if the request has to wait. */
+  send<Data>(
+    fields: RequestFields,
+    options?: RequestOptions,
+    isUnsure?: boolean,
+  ): Promise<Answer<Data>> {
+    const dashboard = this.#dashboard;
+    const { saved } = dashboard;
+    const name = (told: RequestFields) => ({
+      ...identifyingFieldsFor(dashboard, fields),
+      ...(dashboard.saved ? told : fieldsWithoutSavedSteps(saved, told)),
+    });
+    return this.#sendWithValidHandle(dashboard.addContextFields(fields), name, options, isUnsure);
+  }
+
+  /** Sends a request that already contains the user's changes, such as one that explores a widget. */
+  sendPreparedFields<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    return this.#sendWithValidHandle(
+      fields,
+      (told) => ({ ...told, sid: this.#dashboard.sid }),
+      options,
+    );
+  }
+
+  /**
+   * Sends a request. `name` adds the ids of the dashboard at the last moment, because the handle may change
+   * while the request waits. With `isUnsure`, a refusal may always be due to a forgotten handle. The request
+   * is then repeated if there is a new one.
+   */
+  async #sendWithValidHandle<Data>(
+    fields: RequestFields,
+    name: (told: RequestFields) => RequestFields,
+    options?: RequestOptions,
+    isUnsure = false,
+  ): Promise<Answer<Data>> {
+    const { connection } = this.#app;
+    const isUnderHandle = name(fields).sid !== undefined;
+    // The server may need minutes to answer, so decide this before.
+    const isInDoubt = isUnsure || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
+    const prepare = async (told: RequestFields): Promise<Answer<RequestFields>> => {
+      // Requests without a handle needn't wait for a new one.
+      const failure = isUnderHandle ? await this.ensureHandle() : undefined;
+      return failure ?? { ok: true, data: name(told) };
+    };
+    const answer = await connection.requestData<Data>(fields, { ...options, prepare });
+    if (!isUnderHandle || !isRefused(answer)) {
+      if (answer.ok) this.#handleCheckedAt = Date.now();
+      return answer;
+    }
+    // A server that has forgotten the handle may refuse all requests. So if it also refuses the user's next
+    // request, check the handle.
+    if (options?.mask !== false) this.#handleCheckedAt = 0;
+    if (!isInDoubt) return answer;
+    const prepareAnew = async (told: RequestFields) =>
+      (await this.#replaceHandleIfForgotten()) ? prepare(told) : NOT_REPEATED;
+    const again = await connection.requestData<Data>(fields, { ...options, prepare: prepareAnew });
+    // If there is no new handle, or the user has cancelled, report the original refusal.
+    return again === NOT_REPEATED || (!again.ok && isCancelled(again)) ? answer : again;
+  }
+
+  /**
+   * After a new sign-in, makes sure that the server knows the dashboard, under the same handle or a new one.
+   * Returns a failure if it doesn't.
+   */
+  readonly ensureHandle = shareRunningCall(async (): Promise<Failure | undefined> => {
+    const { closed, isOffline, sid } = this.#dashboard;
+    const { response } = this.#app.session;
+    // The user may have left the dashboard while this was waiting for the session.
+    const isKnown = this.#verifiedSession === response;
+    if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
+    const failure = await this.#checkOrReplaceHandle(sid);
+    if (failure) return failure;
+    this.#verifiedSession = response;
+    this.#updater.onHandleChecked();
+    return undefined;
+  });
+
+  /**
+   * Checks whether the server has forgotten the handle during the session. Returns true if there is a new
+   * one.
+   */
+  async #replaceHandleIfForgotten(): Promise<boolean> {
+    const { sid } = this.#dashboard;
+    const before = this.#verifiedSession;
+    this.#verifiedSession = undefined;
+    this.#handleCheckedAt = Date.now();
+    const failure = await this.ensureHandle();
+    // The server refuses the current state of the dashboard, whatever the handle. Continue with the old
+    // handle, so that the user can change this state.
+    if (failure && isRefusal(failure)) this.#verifiedSession = before;
+    return !failure && this.#dashboard.sid !== sid;
+  }
+
+  /** Checks the present handle. If the server has forgotten it, requests a new one. */
+  async #checkOrReplaceHandle(sid: string): Promise<Failure | undefined> {
+    const dashboard = this.#dashboard;
+    const { fields, steps } = this.#currentStateRequest;
+    const names = isIdentifiedByHandleOnly(dashboard) ? { sid } : { id: dashboard.openedId, sid };
+    const seen = await this.#replayTrail([{ fields: { ...fields, ...names }, steps }]);
+    if (seen.ok && seen.sid === sid) return undefined;
+    if (!seen.ok && !isRefusal(seen)) return seen;
+    const { isExplored, saved } = dashboard;
+    const found = await this.#replayTrail(
+      requestsToRestoreState(dashboard, this.#currentStateRequest),
+    );
+    if (!found.ok) return found;
+    dashboard.replaceHandle(found.sid, saved);
+    // Other users may have added or removed widgets.
+    const isChanged = dashboard.trail.length === 0 && !this.#hasSameWidgets(found.widgets);
+    this.#needsReopening = isChanged || (isExplored && saved !== undefined);
+    return undefined;
+  }
+
+  /**
+   * A request for one widget, which also sends the user's steps. Changes without an answer are left out,
+   * because their own answers must say which widgets they affect.
+   */
+  get #currentStateRequest(): Trail[number] {
+    const { layout, parameters, widgets } = this.#dashboard;
+    // Perhaps no widget has loaded, for example on a phone that shows one at a time.
+    const known = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
+    return { fields: { action: "update", widgetId: known?.id }, steps: parameters.committed };
+  }
+
+  #hasSameWidgets(found: readonly WidgetAnswer[] = []): boolean {
+    const ids = this.#dashboard.widgets.map(({ id }) => id);
+    const others = found.filter((widget) => !isFilterWidget(widget));
+    return others.length === ids.length && others.every(({ id }) => ids.includes(id));
+  }
+
+  /**
+   * Opens the dashboard again if it looks different at the server. Does nothing while the user is waiting,
+   * has a card open, or is on another page. If opening fails, the page stays as it is.
+   */
+  async reopenIfChanged(): Promise<void> {
+    const { dashboards, mask, routes } = this.#app;
+    const { closed, historyEntry, interaction } = this.#dashboard;
+    const isAtRest = !mask.isBlocking && !interaction.openCard && historyEntry.isCurrent;
+    if (!this.#needsReopening || !isAtRest || closed.aborted) return;
+    this.#needsReopening = false;
+    // Texts that the user is typing are stored with a delay, so store them now.
+    historyEntry.save();
+    await dashboards.showDashboard(routes.route.slice("dashboards/".length));
+  }
+
+  #replayTrail(trail: Trail): ReturnType<typeof replayTrail> {
+    const { connection, locations } = this.#app;
+    const { closed: signal, selections, widgetStates } = this.#dashboard;
+    return replayTrail(
+      this.#app,
+      trail,
+      { choices: selections, looks: widgetStates, places: locations.applied },
+      (fields) => connection.requestData(fields, { mask: false, signal, isLongRunning: true }),
+    );
+  }
+}
+
+function isRefused(answer: Answer<unknown>): boolean {
+  const read = readDashboardAnswer(answer);
+  return read.ok ? refusalMessageIn(read.data ?? {}) !== undefined : isRefusal(read);
+}

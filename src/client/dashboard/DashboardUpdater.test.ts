@@ -1,0 +1,275 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { SampleServer } from "../../../sample-server/SampleServer.ts";
+import { writeBare } from "../../../sample-server/strict/writeBare.ts";
+import { randomFrom } from "../../../tests/randomFrom.ts";
+import { startClient } from "../../../tests/startClient.ts";
+import { decodeJson, type JsonObject } from "../../shared/core/json.ts";
+import type { App } from "../app/App.ts";
+import type { Answer, RequestFields } from "../connection/Connection.ts";
+import { Filter } from "../widgets/Filter.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import { Dashboard } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
+
+const ROUNDS = 300;
+const ACTIONS = 8;
+const MOST_ANSWERS = 100;
+/** After this many microtasks, all code that waits for an answer has handled it. */
+const TURNS = 10;
+const IDS = [1, 2, 3, 4];
+
+/** What can happen to a request. */
+const FATES = ["refused", "lost on the way back", "done twice", "done"];
+const [REFUSED, LOST, DONE_TWICE, DONE] = [0, 1, 2, 3];
+
+const region = (codes: readonly string[]) => ({
+  type: "filterWidget",
+  group: "workspace",
+  identifier: "1 1",
+  keyId: 1,
+  dimId: 1,
+  members: codes.map((value) => ({ value })),
+});
+
+/**
+ * Returns what a request says about a widget and the filters. `EchoServer` returns this text as the figures
+ * of the widget.
+ */
+function toldOf({ widgets, workspaceFilters }: RequestFields, id: number): string {
+  const entries = decodeJson(String(widgets)) as readonly WidgetParameter[];
+  const { downLevels = [], sort } = entries.find((entry) => entry.id === id) ?? {};
+  const steps = downLevels.map(({ hostCode }) => hostCode);
+  return JSON.stringify([steps, sort?.item2, codesIn(workspaceFilters)]);
+}
+
+function codesIn(workspaceFilters: unknown): readonly string[] {
+  const { dimension } = decodeJson(String(workspaceFilters)) as { dimension: JsonObject };
+  // There is only one filter, but its key depends on the server.
+  const [members = []] = Object.values(dimension) as readonly { readonly value: string }[][];
+  return members.map(({ value }) => value);
+}
+
+interface Character {
+  /** Whether answers also mention other widgets whose figures have changed. */
+  readonly tellsOfOthers: boolean;
+  /** Whether the server sends the data of a widget only when it is requested. */
+  readonly isLazy: boolean;
+  /** What an answer of a lazy server says about a widget whose figures have changed. */
+  readonly news?: object;
+  readonly write: (answer: object) => unknown;
+}
+
+/** The result of `toldOf` before the first change. */
+const UNTOUCHED = "[[],null,[]]";
+
+/**
+ * A server whose widgets show what the request has said about them. Requests wait until `Player` answers
+ * them.
+ */
+class EchoServer {
+  readonly #character: Character;
+  /** The last request that the server has processed. */
+  last: RequestFields = {};
+  waiting: {
+    readonly fields: RequestFields;
+    readonly settle: (answer: Answer<unknown>) => void;
+  }[] = [];
+
+  constructor(character: Character) {
+    this.#character = character;
+  }
+
+  open(): DashboardResponse {
+    const { isLazy, write } = this.#character;
+    const data = isLazy ? { isLoaded: false } : { chart: { told: UNTOUCHED } };
+    const widgets = IDS.map((id) => chart(id, data));
+    return write(dashboard({ widgets, filterList: [region([])] })) as DashboardResponse;
+  }
+
+  readonly requestData = (fields: RequestFields): Promise<Answer<unknown>> =>
+    new Promise((settle) => {
+      // The client also sends other requests now and then. They are never answered.
+      if (fields.resource === "dashboard") this.waiting.push({ fields, settle });
+    });
+
+  work(fields: RequestFields): unknown {
+    return this.#character.write(this.#answer(fields));
+  }
+
+  #answer(fields: RequestFields): JsonObject {
+    if (fields.isExpansion) {
+      return {
+        sid: "s1",
+        widgets: [{ id: fields.widgetId, type: "comparative", expandedGrid: {} }],
+      };
+    }
+    const before = this.last;
+    this.last = fields;
+    const asked = fields.widgetId
+      ? [Number(fields.widgetId)]
+      : JSON.parse(String(fields.widgetIds));
+    const { isLazy, news = { isLoaded: false }, tellsOfOthers } = this.#character;
+    const outdated = IDS.filter(
+      (id) => tellsOfOthers && !asked.includes(id) && toldOf(before, id) !== toldOf(fields, id),
+    );
+    const draw = (id: number) => chart(id, { chart: { told: toldOf(fields, id) } });
+    return {
+      sid: "s1",
+      filterList: [region(codesIn(fields.workspaceFilters))],
+      widgets: [
+        ...asked.map(draw),
+        ...outdated.map((id) => (isLazy ? { id, type: "comparative", ...news } : draw(id))),
+      ],
+    };
+  }
+}
+
+const failure = (reason: "server" | "network"): Answer<unknown> => ({
+  ok: false,
+  reason,
+  status: 0,
+  message: "Not now.",
+  data: null,
+});
+
+/** A user who changes an open dashboard at random. */
+class Player {
+  readonly #server: EchoServer;
+  readonly #random: (limit: number) => number;
+  readonly #dashboard: Dashboard;
+  readonly log: string[] = [];
+
+  constructor(app: App, seed: number, character: Character) {
+    this.#server = new EchoServer(character);
+    this.#random = randomFrom(seed);
+    Object.assign(app.connection, { requestData: this.#server.requestData });
+    this.#dashboard = new Dashboard(app, this.#server.open(), { names: {}, parameters: [] });
+    this.#server.last = this.#dashboard.addContextFields({});
+    this.#dashboard.onShown();
+  }
+
+  async play(): Promise<void> {
+    for (let step = 0; step < ACTIONS; step++) {
+      this.#change(step);
+      while (this.#random(2) === 0) await this.#letGo(this.#random(4));
+    }
+    await this.#letGoAll();
+  }
+
+  /** The connection is back, and the user looks at each widget. */
+  async lookAround(): Promise<void> {
+    const { layout, onReconnected, widgets } = this.#dashboard;
+    onReconnected();
+    // Twice, because after lost answers, the next answer can mark widgets as outdated that were already
+    // visited.
+    for (const widget of [...widgets, ...widgets]) {
+      layout.fillPage(widget);
+      await this.#letGoAll();
+    }
+  }
+
+  close(): void {
+    this.#dashboard.close();
+  }
+
+  /**
+   * Returns what the widgets show, and what they would show after the next request. Leaves out widgets that
+   * are loading or have failed, unless `isOfAll` is set.
+   */
+  compare(isOfAll = false) {
+    const { addContextFields, layout, loadStateOf, widgets } = this.#dashboard;
+    const next = addContextFields({});
+    const seen = isOfAll ? widgets : layout.visibleWidgets;
+    const loaded = seen.filter((widget) => isOfAll || loadStateOf(widget) === undefined);
+    return {
+      shown: loaded.map(({ chart: drawn, id, isLoaded }) => [id, isLoaded, drawn?.told]),
+      told: loaded.map(({ id }) => [id, true, toldOf(next, id)]),
+    };
+  }
+
+  async #letGoAll(): Promise<void> {
+    for (let count = 0; this.#server.waiting.length > 0; count++) {
+      if (count > MOST_ANSWERS) throw new Error(`It asks without end:\n${this.log.join("\n")}`);
+      await this.#letGo(DONE);
+    }
+  }
+
+  #change(step: number): void {
+    const { layout, update, widgets } = this.#dashboard;
+    const widget = widgets[this.#random(widgets.length)];
+    const sort = { item1: "ASCENDING", item2: `column ${step}` };
+    const changes = {
+      drill: () => update(widget, { downLevel: { hostCode: `M-${step}` } }),
+      sort: () => update(widget, { parameters: { sort } }),
+      filter: () => update(undefined, { filters: [new Filter(region([`R-${step}`]))] }),
+      expand: () =>
+        update(widget, { fields: { isExpansion: true }, merge: { keepExpansions: true } }),
+      turn: () => this.#turn(),
+      fill: () => widget && layout.fillPage(widget),
+      restore: () => layout.restore(),
+    };
+    const [name, begin] = Object.entries(changes)[this.#random(7)] ?? [];
+    this.log.push(`${name} ${widget?.id}`);
+    void begin?.();
+  }
+
+  #turn(): void {
+    const layout = slotsOf(this.#dashboard);
+    const [slot] = layout.slots;
+    if (slot) layout.setPosition(slot, this.#random(slot.widgets.length));
+  }
+
+  /** Takes one of the waiting requests at random. `fate` decides what happens to it. */
+  async #letGo(fate: number): Promise<void> {
+    const { waiting } = this.#server;
+    const [next] = waiting.splice(this.#random(waiting.length), 1);
+    if (!next) return;
+    const { fields, settle } = next;
+    const asked = fields.widgetId ?? fields.widgetIds;
+    this.log.push(`${FATES[fate]} for ${asked}: ${toldOf(fields, Number(asked))}`);
+    const data = fate === REFUSED ? null : this.#server.work(fields);
+    if (fate === DONE_TWICE) this.#server.work(fields);
+    if (fate === REFUSED) settle(failure("server"));
+    else settle(fate === LOST ? failure("network") : { ok: true, data });
+    for (let turn = 0; turn < TURNS; turn++) await Promise.resolve();
+    vi.runOnlyPendingTimers();
+  }
+}
+
+const tidy: Character = { isLazy: true, tellsOfOthers: true, write: (answer) => answer };
+const strict: Character = {
+  isLazy: true,
+  tellsOfOthers: false,
+  write: (answer) => writeBare("dashboard/update", answer),
+};
+
+test.each<[string, Character]>([
+  ["a server", tidy],
+  ["a server that only says which charts are out of date", { ...tidy, news: { chartDirty: true } }],
+  ["a server that gives no more than it has to", strict],
+  ["a server that sends all data at once", { ...tidy, isLazy: false }],
+  ["such a server that gives no more than it has to", { ...strict, isLazy: false }],
+])(
+  "whatever becomes of requests to %s, what is shown agrees with what the next one tells",
+  async (_, character) => {
+    const server = new SampleServer();
+    server.setFeatures({ lazyLoadWidgets: character.isLazy });
+    const { app } = await startClient({ server });
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    for (let seed = 1; seed <= ROUNDS; seed++) {
+      const player = new Player(app, seed, character);
+      const check = (isOfAll: boolean) => {
+        const { shown, told } = player.compare(isOfAll);
+        const story = `Seed ${seed}:\n${player.log.join("\n")}`;
+        expect(shown, story).toEqual(told);
+      };
+      await player.play();
+      check(false);
+      await player.lookAround();
+      check(true);
+      player.close();
+    }
+  },
+);

@@ -1,0 +1,46 @@
+import type { JsonObject } from "../../shared/core/json.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import type { Features } from "../connection/Features.ts";
+import type { ColorPalette } from "../connection/session/LoginResponse.ts";
+import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
+import type { WidgetState } from "./DashboardResponse.ts";
+import type { DashboardState } from "./DashboardState.ts";
+import type { Trail } from "./trail.ts";
+
+/** What the client knows about a dashboard before the server has described it. */
+export interface InitialDashboardState {
+  /** The fields that identify the dashboard in all requests. */
+  readonly names: RequestFields;
+  readonly parameters: readonly WidgetParameter[];
+  /** The selected filters, in the format of requests. */
+  readonly selections?: RequestFields | undefined;
+  /** How the user left the widgets. If undefined, the server decides how they look. */
+  readonly states?: readonly WidgetState[] | undefined;
+  /** The requests that lead to the dashboard, if its id is not enough. */
+  readonly trail?: Trail | undefined;
+  /** The widget to show first, from a link. */
+  readonly firstWidgetId?: number | undefined;
+  /** The alert that led to the dashboard. */
+  readonly widgetAlert?: JsonObject | undefined;
+  /** How the user left the dashboard. This takes precedence over all other fields. */
+  readonly restoredState?: DashboardState | undefined;
+  /** Set if the dashboard is a copy on the device, for which there is no server. */
+  readonly offlineSession?: OfflineSession | undefined;
+}
+
+/** What a copy on the device uses in place of a session. */
+export interface OfflineSession {
+  readonly features: Features;
+  readonly colorPalettes: readonly ColorPalette[];
+  readonly seriesColors: readonly string[] | undefined;
+  readonly customViewScripts: readonly string[] | undefined;
+  /** When the figures were loaded. Older versions of the client didn't store this. */
+  readonly savedAt: Date | undefined;
+  /** The user who was signed in when the copy was saved. The figures depend on this user's rights. */
+  readonly savedFor: string | undefined;
+  /**
+   * The data set and server of the copy, as a text for the user. Undefined if they are the current ones. At
+   * other servers, the same ids may stand for something else.
+   */
+  readonly elsewhere: string | undefined;
+}

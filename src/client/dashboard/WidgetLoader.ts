@@ -1,0 +1,244 @@
+import { observable } from "mobx";
+import { observeFields } from "../../shared/core/observeFields.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import { isDeferred, isRefusal, isResultUnknown } from "../connection/Failure.ts";
+import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
+import type { LoadState } from "../widgets/frame/FrameHost.ts";
+import { viewOf } from "../widgets/viewOf.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import { widgetTypeOf } from "../widgets/widgetTypes.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { UpdateResult } from "./DashboardUpdater.ts";
+
+/**
+ * The pauses before a request to an overloaded server is repeated. A random part makes each up to twice as
+ * long. Most servers recover during the first pause. The second one is for servers that restart.
+ */
+const RETRY_DELAYS_MS = [1000, 5000];
+
+/**
+ * Browsers open at most six connections to a server. One is for alerts, and one must stay free for other
+ * requests. Otherwise, the check of the session would wait behind slow widgets until the session seems lost.
+ */
+const MAX_PARALLEL_REQUESTS = 4;
+
+/** The state of a widget whose data is missing or outdated. */
+type State =
+  | LoadState
+  | "outdated"
+  /** The request will be sent in a moment. Other widgets come first, or the server was overloaded. */
+  | "waiting";
+
+/** Loads the data of widgets that came without any, as soon as they are visible. */
+export class WidgetLoader {
+  readonly #dashboard: Dashboard;
+  readonly #states = observable.map<Widget, State>([], { deep: false });
+  #runningRequests = 0;
+  /**
+   * Each of these functions starts a request. They are called one by one, when other requests have been
+   * answered.
+   */
+  readonly #queue: (() => void)[] = [];
+
+  constructor(dashboard: Dashboard) {
+    this.#dashboard = dashboard;
+    observeFields(this);
+  }
+
+  /** Undefined if the widget shows valid content, even if newer content is loading. */
+  stateOf(widget: Widget): LoadState | undefined {
+    const state = this.#states.get(widget);
+    if (state === "outdated" || widget.isLoaded) return undefined;
+    return state === "waiting" ? "loading" : state;
+  }
+
+  /** Whether the current figures are missing. They may still be loading, or have failed to load. */
+  isOutdated(widget: Widget): boolean {
+    return !widget.isLoaded && (this.#states.has(widget) || this.#needsLoading(widget));
+  }
+
+  /** Call when the content of a widget is no longer valid. */
+  markOutdated(widget: Widget): void {
+    if (!staysVisibleWhenOutdated(widget)) widget.isLoaded = false;
+    // If the widget is already loading, its answer is checked when it arrives.
+    if (this.#states.get(widget) !== "loading") this.#states.set(widget, "outdated");
+  }
+
+  /** Call when a widget has all data that the server can provide. */
+  markLoaded(widget: Widget): void {
+    widget.isLoaded = true;
+    this.#states.delete(widget);
+  }
+
+  /** Loads the visible widgets whose data is missing or outdated. */
+  loadVisibleWidgets(): void {
+    const { interaction, isOffline, layout } = this.#dashboard;
+    if (isOffline) return;
+    const visible = new Set([...layout.visibleWidgets, ...interaction.dates.widgetsOnPage]);
+    // A failed widget is loaded again when it comes back into view, but not each time another one arrives.
+    this.resetFailures((widget) => !visible.has(widget));
+    const missing = [...visible].filter(this.#needsLoading);
+    if (missing.length > 0) void this.#loadWidgets(missing);
+  }
+
+  /**
+   * Call when a widget no longer fills the page. So far, the server has only calculated this one, so the
+   * others are loaded now.
+   */
+  async loadOtherWidgets(restored: Widget): Promise<void> {
+    const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
+    if (others.length === 0) return;
+    const widgetIds = JSON.stringify(others.map(({ id }) => id));
+    await this.#loadWidgets(others, { isSingleLayout: false, widgetIds });
+  }
+
+  /** Loads failed widgets again, for example because the connection is back. */
+  retryFailedWidgets(): void {
+    this.resetFailures();
+    this.loadVisibleWidgets();
+  }
+
+  resetFailures(isOver: (widget: Widget) => boolean = () => true): void {
+    for (const [widget, state] of this.#states) {
+      const hasFailed = typeof state === "object" || state === "waiting";
+      if (hasFailed && isOver(widget)) this.#states.set(widget, "outdated");
+    }
+  }
+
+  /**
+   * Called when the user tries to load a failed widget again. If it loads now, the other failed ones are also
+   * repeated.
+   */
+  async load(widget: Widget): Promise<void> {
+    if (this.#states.get(widget) === "loading") return;
+    await this.#loadWidgets([widget]);
+    if (!this.#states.has(widget)) this.retryFailedWidgets();
+  }
+
+  readonly #needsLoading = (widget: Widget): boolean => {
+    const state = this.#states.get(widget);
+    if (state || widget.isLoaded) return state === "outdated";
+    const { features, layout } = this.#dashboard;
+    // Without this feature, servers send the data of all slots at once, even if they describe a widget as not
+    // loaded.
+    const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
+    return isLazy || layout.filling.includes(widget);
+  };
+
+  readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";
+
+  /** Requests these widgets together, and then each one that is missing in the answer separately. */
+  async #loadWidgets(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
+    const left = await this.#requestWidgets(widgets, fields);
+    const lost = await Promise.all(left.map((widget) => this.#requestWidgets([widget])));
+    for (const widget of lost.flat()) this.#onNoData(widget);
+  }
+
+  /**
+   * Call when the server has no data for a widget. Figures from before a change must not be mistaken for
+   * current ones.
+   */
+  #onNoData(widget: Widget): void {
+    const hasOld = !widgetTypeOf(widget).isSelfContained && viewOf(widget) !== "overview";
+    if (hasOld) this.#markNotLoaded(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
+    else this.markLoaded(widget);
+  }
+
+  /** Returns the widgets that should be requested separately. They remain in the loading state. */
+  async #requestWidgets(
+    wanted: readonly Widget[],
+    fields?: RequestFields,
+    pauses: readonly number[] = RETRY_DELAYS_MS,
+  ): Promise<readonly Widget[]> {
+    for (const widget of wanted) this.#states.set(widget, "waiting");
+    const { widgets, answer } = await this.#runWhenFree(() =>
+      this.#requestWaitingWidgets(wanted, fields),
+    );
+    if (!answer) return [];
+    if (answer.ok) return this.#handleAnswer(widgets, answer);
+    if (isDeferred(answer) && pauses.length > 0) return this.#retryLater(widgets, fields, pauses);
+    // If the server can't calculate one of the widgets, or not in time, the whole request fails. The others
+    // may load separately.
+    if ((isRefusal(answer) || isResultUnknown(answer)) && widgets.length > 1) return widgets;
+    for (const widget of widgets) {
+      this.#markNotLoaded(widget, answer.message ? { failure: answer.message } : "outdated");
+    }
+    return [];
+  }
+
+  /** Requests only the widgets that are still waiting. The others have loaded or gone out of view by now. */
+  async #requestWaitingWidgets(wanted: readonly Widget[], fields?: RequestFields) {
+    const widgets = wanted.filter(this.#isWaiting);
+    if (widgets.length === 0) return { widgets };
+    for (const widget of widgets) this.#states.set(widget, "loading");
+    const options = { mask: false, isRepeatable: true } as const;
+    const answer = await this.#dashboard.refresh(fields ?? widgetIdFields(widgets), options);
+    // The session is lost. When there is a new one, the dashboard loads all missing widgets, so those that
+    // are still waiting are not requested before.
+    if (!answer.ok && answer.reason === "session") this.resetFailures(this.#isWaiting);
+    return { widgets, answer };
+  }
+
+  async #runWhenFree<Result>(ask: () => Promise<Result>): Promise<Result> {
+    if (this.#runningRequests < MAX_PARALLEL_REQUESTS) this.#runningRequests += 1;
+    else await new Promise<void>((go) => this.#queue.push(go));
+    try {
+      return await ask();
+    } finally {
+      const goOn = this.#queue.shift();
+      if (goOn) goOn();
+      else this.#runningRequests -= 1;
+    }
+  }
+
+  /**
+   * Repeats a request after a pause. Leaves out the widgets that were loaded or repeated during the pause.
+   */
+  async #retryLater(
+    widgets: readonly Widget[],
+    fields: RequestFields | undefined,
+    [pauseMs = 0, ...later]: readonly number[],
+  ): Promise<readonly Widget[]> {
+    for (const widget of widgets) this.#markNotLoaded(widget, "waiting");
+    await new Promise((resolve) => setTimeout(resolve, pauseMs * (1 + Math.random())));
+    if (this.#dashboard.closed.aborted) return [];
+    const waiting = widgets.filter(this.#isWaiting);
+    return waiting.length > 0 ? this.#requestWidgets(waiting, fields, later) : [];
+  }
+
+  /**
+   * Returns the widgets that are missing in an answer with others. Some servers load only one widget per
+   * request (strict: `loadsTooMany`).
+   */
+  #handleAnswer(widgets: readonly Widget[], { brought, isNews }: UpdateResult): readonly Widget[] {
+    const left = widgets.filter(({ id }) => isNews(id) && brought.size > 0 && !brought.has(id));
+    for (const widget of widgets) {
+      if (!isNews(widget.id)) this.#markNotLoaded(widget, "outdated");
+      else if (brought.has(widget.id)) this.markLoaded(widget);
+      else if (!left.includes(widget)) this.#onNoData(widget);
+    }
+    this.loadVisibleWidgets();
+    return left;
+  }
+
+  /** Call when a request has not loaded the widget. Another answer may have done so in the meantime. */
+  #markNotLoaded(widget: Widget, state: State): void {
+    if (widget.isLoaded && !staysVisibleWhenOutdated(widget)) this.#states.delete(widget);
+    else this.#states.set(widget, state);
+  }
+}
+
+/**
+ * Whether the outdated content stays visible until a newer one has loaded. Texts and images do, even if that
+ * fails.
+ */
+function staysVisibleWhenOutdated(widget: Widget): boolean {
+  return widgetTypeOf(widget).hasNoHeader === true;
+}
+
+function widgetIdFields(widgets: readonly Widget[]): RequestFields {
+  const [first, ...others] = widgets.map(({ id }) => id);
+  return others.length === 0
+    ? { widgetId: first }
+    : { widgetIds: JSON.stringify([first, ...others]) };
+}

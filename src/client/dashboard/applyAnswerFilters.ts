@@ -1,0 +1,51 @@
+import type { App } from "../app/App.ts";
+import type { RequestFields } from "../connection/Connection.ts";
+import { readFilters, withFilterList } from "../filters/readFilters.ts";
+import { readSelections } from "../filters/selections.ts";
+import { restoreStoredSelections } from "../filters/wholeChoices.ts";
+import type { Dashboard } from "./Dashboard.ts";
+import type { DashboardResponse } from "./DashboardResponse.ts";
+
+/** Applies the filters of the answer that opened the dashboard. `selections` were sent with its request. */
+export function applyInitialFilters(
+  app: App,
+  dashboard: Dashboard,
+  response: DashboardResponse,
+  selections: RequestFields,
+): void {
+  const { features } = dashboard;
+  const told = Object.values(readSelections(selections)).flatMap(({ members }) => members);
+  applyAnswerFilters(
+    app,
+    dashboard,
+    withFilterList(response, features.hasFeature("privateCollections")),
+    told.map(({ value }) => value),
+  );
+  restoreStoredSelections(dashboard.filters, selections, features);
+}
+
+/** Applies the filters of an answer, if it contains any. */
+export function applyAnswerFilters(
+  app: App,
+  dashboard: Dashboard,
+  response: DashboardResponse,
+  sent: readonly unknown[] = dashboard.filters.flatMap(({ chosenMembers }) =>
+    chosenMembers.map(({ value }) => value),
+  ),
+): void {
+  const { features, isOffline, texts } = dashboard;
+  // The filter sets in a copy may be outdated, or those of another user.
+  if (!isOffline) app.filters.saved.replaceList(response.userFilterSets);
+  const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
+  if (!filters) return;
+  dashboard.filters = filters;
+  dashboard.description = { ...dashboard.description, ...pickFilterFields(response) };
+}
+
+/**
+ * Returns the filters as the server has sent them, because copies on the device store them in this format.
+ */
+function pickFilterFields({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
+  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,122 @@
+import { filterBreakpoints, readBreakpoints } from "../layouts/grid/breakpoints.ts";
+import { GridLayout } from "../layouts/grid/GridLayout.ts";
+import type { Layout } from "../layouts/Layout.ts";
+import { readLayout } from "../layouts/slots/layoutTypes.ts";
+import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
+import type { Widget } from "../widgets/Widget.ts";
+import type { WidgetParameters } from "../widgets/WidgetParameters.ts";
+import type { DashboardDescription, WidgetState } from "./DashboardResponse.ts";
+
+interface LayoutOptions {
+  /** The widget to show first, from a link. */
+  readonly firstWidgetId: number | undefined;
+  /** The user has chosen to see one widget at a time. */
+  readonly isSingleMode: boolean;
+  /** The width of the page in pixels. */
+  readonly width: number;
+}
+
+/** Puts the widgets into the dashboard's layout, the way the user left them. */
+export function createLayout(
+  dashboard: DashboardDescription,
+  widgets: readonly Widget[],
+  states: readonly WidgetState[],
+  { firstWidgetId, isSingleMode, width }: LayoutOptions,
+): Layout {
+  for (const state of states) {
+    const widget = widgets.find(({ id }) => id === state.id);
+    const isPinned = state.isExpanded ?? state.isContentExpanded;
+    if (widget && isPinned !== undefined) setLinksVisible(widget, isPinned);
+  }
+  const layout = hasFreeGrid(dashboard)
+    ? createGridLayout(dashboard, widgets, states, width)
+    : createSlotLayout(dashboard, widgets, states, firstWidgetId);
+  const maximized = states.filter(({ isMaximized }) => isMaximized);
+  const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
+  const first =
+    isSingleMode && !dashboard.isExploreView
+      ? findInitialFilling(layout, widgets, firstWidgetId)
+      : undefined;
+  const filling = layout.widgets.find(({ id }) => id === state?.id) ?? first;
+  if (filling) layout.fillPage(filling);
+  return layout;
+}
+
+/**
+ * Returns the widget that fills the page if the user sees one at a time. In a free grid, this is only a
+ * widget from a link, because the user can scroll to all others.
+ */
+function findInitialFilling(
+  layout: Layout,
+  widgets: readonly Widget[],
+  inFront: number | undefined,
+): Widget | undefined {
+  const placed = layout.widgets;
+  const named = placed.find(({ id }) => id === inFront);
+  if (named || layout instanceof GridLayout) return named;
+  return widgets.find((widget) => widget.isLoaded && placed.includes(widget)) ?? placed[0];
+}
+
+function createSlotLayout(
+  { layout: stored }: DashboardDescription,
+  widgets: readonly Widget[],
+  states: readonly WidgetState[],
+  inFront: number | undefined,
+): Layout {
+  // Slots show the widgets of a tab widget directly, without the tabs.
+  const placeable = widgets.filter(({ kind }) => kind !== "tabwidget");
+  const layout = new SlotLayout(readLayout(stored ?? {}), placeable);
+  const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
+  for (const slot of layout.slots) {
+    const wanted = slot.widgets.find(({ id }) => id === inFront);
+    const shown = wanted ?? slot.widgets.find(({ id, isLoaded }) => isLoaded && active.has(id));
+    slot.position = shown ? slot.widgets.indexOf(shown) : 0;
+  }
+  return layout;
+}
+
+function createGridLayout(
+  { preferences = {} }: DashboardDescription,
+  widgets: readonly Widget[],
+  states: readonly WidgetState[],
+  width: number,
+): Layout {
+  const configs = readBreakpoints(preferences.breakpointConfigs) ?? [];
+  const layout = new GridLayout(filterBreakpoints(configs, preferences.layoutMode), widgets, width);
+  for (const { id, activeTab } of states) {
+    if (activeTab !== undefined) layout.activeTabs.set(id, activeTab);
+  }
+  return layout;
+}
+
+/** Shows or hides the list of a widget's links. */
+export function setLinksVisible(widget: Widget, isPinned: boolean): void {
+  const { widgetContent } = widget.properties ?? {};
+  widget.properties = { ...widget.properties, widgetContent: { ...widgetContent, isPinned } };
+}
+
+/** Whether the dashboard has a free grid, which adapts to the width of the screen, and not fixed slots. */
+export function hasFreeGrid({ isExploreView, preferences }: DashboardDescription): boolean {
+  const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
+    ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
+  );
+  return isForPhones === true && !isExploreView;
+}
+
+/** Returns how the widgets look now, for the server and the browser's history. */
+export function widgetStatesOf(
+  layout: Layout,
+  parameters: WidgetParameters,
+): readonly WidgetState[] {
+  return layout.widgets.map((widget) => {
+    const { mode: shownMode, widgetContent } = widget.properties ?? {};
+    // If the user has just switched the mode, the new one may still be loading.
+    const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
+    return {
+      id: widget.id,
+      ...layout.stateOf(widget),
+      ...(widgetContent && { isContentExpanded: widgetContent.isPinned === true }),
+      ...(mode && { mode }),
+    };
+  });
+}

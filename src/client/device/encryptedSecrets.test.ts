@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { encryptedSecrets } from "./encryptedSecrets.ts";
+
+test("a secret is kept sealed, with a key that can't be taken away", async () => {
+  const kept = new Map<string, unknown>();
+  const store = {
+    getItem: async <Value>(key: string) => kept.get(key) as Value | undefined,
+    change: async (values: ReadonlyMap<string, unknown>) => {
+      for (const [key, value] of values) kept.set(key, value);
+    },
+    removeItem: async (key: string) => void kept.delete(key),
+  };
+  const secrets = encryptedSecrets(store);
+  await secrets.set("one", "before the user cleared all");
+  kept.clear();
+  await secrets.set("one", "open sesame");
+  expect(await encryptedSecrets(store).get("one")).toBe("open sesame");
+
+  const bytes = [...kept.values()].flatMap((value) =>
+    value instanceof CryptoKey ? [] : Object.values(value as object),
+  );
+  const text = bytes.map((value) => new TextDecoder().decode(value)).join("");
+  expect(text).not.toContain("sesame");
+  const key = [...kept.values()].find((value) => value instanceof CryptoKey);
+  await expect(crypto.subtle.exportKey("raw", key as CryptoKey)).rejects.toThrow();
+
+  await encryptedSecrets(store).remove("one");
+  expect(await encryptedSecrets(store).get("one")).toBeUndefined();
+});

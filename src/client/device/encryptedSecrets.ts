@@ -1,0 +1,49 @@
+import type { AsyncStore, SecretStore } from "./Device.ts";
+
+const KEY_NAME = "sealing-key";
+
+type Values = Pick<AsyncStore, "change" | "getItem" | "removeItem">;
+
+interface Sealed {
+  readonly nonce: Uint8Array<ArrayBuffer>;
+  readonly sealed: ArrayBuffer;
+}
+
+/**
+ * Encrypts the secrets, because anyone could read the store. The key can only be used on this device, and
+ * can't be exported.
+ */
+export function encryptedSecrets(store: Values): SecretStore {
+  // Read the key each time, because the user may delete it together with the store.
+  const findKey = () => store.getItem<CryptoKey>(KEY_NAME);
+  return {
+    async get(name) {
+      const kept = await store.getItem<Sealed>(`secret-${name}`);
+      const key = await findKey();
+      if (!kept || !key) return undefined;
+      const algorithm = { name: "AES-GCM", iv: kept.nonce };
+      const opened = await crypto.subtle.decrypt(algorithm, key, kept.sealed);
+      return new TextDecoder().decode(opened);
+    },
+    async set(name, secret) {
+      const nonce = crypto.getRandomValues(new Uint8Array(12));
+      const text = new TextEncoder().encode(secret);
+      const algorithm = { name: "AES-GCM", iv: nonce };
+      const key = (await findKey()) ?? (await makeKey());
+      const sealed = await crypto.subtle.encrypt(algorithm, key, text);
+      const kept: Sealed = { nonce, sealed };
+      await store.change(
+        new Map<string, unknown>([
+          [KEY_NAME, key],
+          [`secret-${name}`, kept],
+        ]),
+      );
+    },
+    remove: (name) => store.removeItem(`secret-${name}`),
+  };
+}
+
+function makeKey(): Promise<CryptoKey> {
+  const algorithm = { name: "AES-GCM", length: 256 };
+  return crypto.subtle.generateKey(algorithm, false, ["encrypt", "decrypt"]);
+}

@@ -1,0 +1,78 @@
+import { observeFields } from "../../../../shared/core/observeFields.ts";
+import type { CollectionNode } from "./CollectionNode.ts";
+
+/** The user's position in a tree that shows one level at a time. */
+export class TreeNavigation {
+  readonly #findRoot: () => CollectionNode;
+  /** The node that the user has opened. It may belong to a tree that has been replaced since. */
+  openedNode: CollectionNode | undefined = undefined;
+  /** The level from which the user has just gone back. It stays in the page until it has slid away. */
+  previousLevel: CollectionNode | undefined = undefined;
+
+  constructor(findRoot: () => CollectionNode) {
+    this.#findRoot = findRoot;
+    observeFields(this);
+  }
+
+  get root(): CollectionNode {
+    return this.#findRoot();
+  }
+
+  /** The node whose children are visible. */
+  get currentNode(): CollectionNode {
+    const { openedNode, root } = this;
+    return openedNode && root.contains(openedNode) ? openedNode : root;
+  }
+
+  /** From the root to the visible level. */
+  get levels(): readonly CollectionNode[] {
+    return [this.root, ...this.path];
+  }
+
+  /** The visible levels without the root. */
+  get path(): readonly CollectionNode[] {
+    const { root, currentNode } = this;
+    return currentNode.path.slice(root.path.length);
+  }
+
+  get isAtTop(): boolean {
+    return this.currentNode === this.root;
+  }
+
+  open(node: CollectionNode): void {
+    this.previousLevel = undefined;
+    this.openedNode = node;
+  }
+
+  get wayBack(): (() => void) | undefined {
+    return this.isAtTop ? undefined : this.back;
+  }
+
+  back(): void {
+    if (this.isAtTop) return;
+    this.previousLevel = this.currentNode;
+    this.openedNode = this.currentNode.parent;
+  }
+
+  /** Returns to the top level. */
+  goToTop(): void {
+    this.previousLevel = undefined;
+    this.openedNode = undefined;
+  }
+
+  /**
+   * Loads the tree again, and then opens the same level by its path. If a folder of the path is gone, the
+   * level above it opens.
+   */
+  async reload(load: () => Promise<boolean>): Promise<boolean> {
+    const names = this.path.map(({ text }) => text);
+    if (!(await load())) return false;
+    this.goToTop();
+    for (const name of names) {
+      const next = this.currentNode.children.find(({ text }) => text === name);
+      if (!next) break;
+      this.openedNode = next;
+    }
+    return true;
+  }
+}

@@ -1,0 +1,52 @@
+import { observable } from "mobx";
+import type { App } from "../../app/App.ts";
+
+/**
+ * Asks the user whether the dashboard should open with the locked filters. Returns undefined if the user
+ * closes the question. The dashboard should then not open at all.
+ */
+export async function askToApplyLockedFilters(
+  app: App,
+  signal: AbortSignal,
+): Promise<boolean | undefined> {
+  const { global } = app.filters;
+  const isKnown = global.set !== undefined && !global.isOutdated;
+  if (global.isInUse && !isKnown) await waitWithMask(app, signal, global.load());
+  // If the locked filters could not be loaded, open the dashboard with them without asking. The server knows
+  // them.
+  if (!global.set) return global.isInUse;
+  if (!global.hasEffect) return false;
+  if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
+
+  const { entrance, messages, texts } = app;
+  const option = observable({ text: texts.DONT_ASK_ME_AGAIN, isChecked: true });
+  const answering = messages.ask("", texts.APPLY_GLOBAL_FILTERS_MESSAGE, messages.noAndYes, {
+    className:
+      "global-filter-prompt primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
+    option,
+  });
+  const { box } = messages;
+  // Close the question if the user has gone to another page.
+  const close = () => messages.box === box && messages.closeBox();
+  signal.addEventListener("abort", close, { once: true });
+  const answer = await answering;
+  signal.removeEventListener("abort", close);
+  if (answer === undefined) return undefined;
+  const isWanted = answer === "yes";
+  if (!isWanted) await global.turnOff();
+  await entrance.userStore.update({ showGlobalFilterPrompt: !option.isChecked });
+  return isWanted;
+}
+
+/**
+ * Waits until the filters have loaded or the signal aborts. Shows the same mask as a dashboard that is
+ * loading.
+ */
+async function waitWithMask(
+  app: App,
+  signal: AbortSignal,
+  loading: Promise<unknown>,
+): Promise<void> {
+  const left = new Promise((resolve) => signal.addEventListener("abort", resolve, { once: true }));
+  await app.mask.showUntil(Promise.race([loading, left]), app.texts.LOADING);
+}

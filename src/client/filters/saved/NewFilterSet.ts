@@ -1,0 +1,68 @@
+import { normalizeInput } from "../../../shared/core/normalizeForSearch.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { format } from "../../../shared/text/texts.ts";
+import { escapeMarkup } from "../../../shared/ui/Messages.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { SelectionSet } from "../selectionSet.ts";
+
+/** The card that asks for a name to save a set of filters. */
+export class NewFilterSet implements PanelPage {
+  readonly #app: App;
+  readonly #findSelections: () => Promise<SelectionSet | undefined>;
+  readonly name = "saveFilterSet";
+  readonly panel = new Panel(this);
+  /** The button beside which the card opens. */
+  readonly target: Element;
+  typed = "";
+
+  constructor(app: App, findSelections: () => Promise<SelectionSet | undefined>, target: Element) {
+    this.#app = app;
+    this.#findSelections = findSelections;
+    this.target = target;
+    observeFields(this);
+  }
+
+  /**
+   * The name of the set that was loaded or saved last. It is overwritten if the user doesn't type another
+   * name.
+   */
+  get openedName(): string | undefined {
+    return this.#app.filters.saved.openedName;
+  }
+
+  /** The name for the set. It is in lower case, like those of all sets. */
+  get nameToSave(): string {
+    const typed = normalizeInput(this.typed).toLowerCase().trim();
+    return typed || (this.openedName ?? "").toLowerCase().trim();
+  }
+
+  get isChanged(): boolean {
+    return this.typed !== "";
+  }
+
+  onDismiss(): Promise<boolean> {
+    return this.#app.messages.askToDiscard();
+  }
+
+  setTypedName(text: string): void {
+    this.typed = text;
+  }
+
+  async save(): Promise<void> {
+    const { filters, messages, texts } = this.#app;
+    const { nameToSave } = this;
+    if (nameToSave === "") return;
+    this.panel.close();
+    const isTaken = await filters.saved.isTaken(nameToSave);
+    if (isTaken === undefined) return;
+    if (isTaken && !(await messages.confirm("", texts.FILTER_SET_CONFIRM_OVERWRITE))) return;
+    const selections = await this.#findSelections();
+    if (!selections || !(await filters.saved.save(nameToSave, selections))) return;
+    messages.toast(
+      format(texts.FILTER_SET_SAVED, escapeMarkup(nameToSave)),
+      undefined,
+      this.target,
+    );
+  }
+}

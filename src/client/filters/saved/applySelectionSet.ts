@@ -1,0 +1,54 @@
+import type { Features } from "../../connection/Features.ts";
+import { EMPTY_SELECTION, Filter, type FilterSelection } from "../../widgets/Filter.ts";
+import { findFilterKey, readFilterKey } from "../filterKey.ts";
+import type { SelectionSet } from "../selectionSet.ts";
+import { filterEntries } from "../selections.ts";
+
+/** Returns the filters of a dashboard with the choices of a saved set. */
+export function applySelectionSet(
+  filters: readonly Filter[],
+  set: SelectionSet,
+  features: Features,
+): readonly Filter[] {
+  const keys = new Map(filterEntries(filters, features).map(([key, filter]) => [filter, key]));
+  const known = new Set([...keys.values()].map((key) => findFilterKey(set.chosen, key)));
+  // Without `privateCollections`, a dashboard can only be filtered by its own filters.
+  const missing = features.hasFeature("privateCollections")
+    ? Object.entries(set.chosen).filter(([key]) => !known.has(key))
+    : [];
+  return [
+    ...filters.map((filter) => applyToFilter(filter, keys.get(filter), set)),
+    ...missing.map(([key, chosen]) => createFilter(key, chosen)),
+  ];
+}
+
+function applyToFilter(filter: Filter, key: string | undefined, set: SelectionSet): Filter {
+  const { isDateFilter, isPriceFilter, hasOldFormat } = filter;
+  if (isDateFilter) return set.date === undefined ? filter : withValue(filter, set.date);
+  if (isPriceFilter) return set.equiv || hasOldFormat ? withValue(filter, set.equiv ?? "") : filter;
+  const chosen = key === undefined ? undefined : set.chosen[findFilterKey(set.chosen, key) ?? key];
+  if (key === undefined || (!chosen && !hasOldFormat)) return filter;
+  return filter.withSelection(chosen ?? EMPTY_SELECTION);
+}
+
+/** Also sends an empty choice. Otherwise, the server could keep the previous one. */
+function withValue(filter: Filter, value: string): Filter {
+  const { isDateFilter, hasOldFormat } = filter;
+  // In the older format, there is no value for an empty choice of dates.
+  const isNothing = value === "" && hasOldFormat && isDateFilter;
+  return filter.withMembers(isNothing ? [] : [{ name: value, value }]);
+}
+
+/** Creates a filter that the dashboard doesn't have yet. */
+function createFilter(key: string, chosen: FilterSelection): Filter {
+  const { keyId, dimId, collection } = readFilterKey(key);
+  const added = new Filter({
+    type: collection ? "collection" : "tempCollection",
+    group: "workspace",
+    identifier: key,
+    keyId,
+    dimId,
+    collection: collection && { ...collection, keyDimension: { keyId, dimId } },
+  });
+  return added.withSelection(chosen);
+}

@@ -1,0 +1,55 @@
+import { EventEmitter } from "../../shared/core/EventEmitter.ts";
+import { Features } from "../connection/Features.ts";
+import { ContentStates } from "../widgets/ContentStates.ts";
+import type { WidgetEvents, WidgetHost } from "../widgets/WidgetHost.ts";
+import { WidgetParameters } from "../widgets/WidgetParameters.ts";
+
+/**
+ * The features that only describe the format of the server's data. All others allow the user to do something.
+ */
+const DATA_FORMAT_FEATURES = ["rowTotalsSeparate", "alwaysShowGridTotalsAndAverages"];
+
+/**
+ * Returns a host for widgets that are shown outside their dashboard. They have the same colours as there, but
+ * their own size and legend. Taps and drags have no effect.
+ */
+export function createInertHost(
+  host: WidgetHost,
+  update: WidgetHost["update"] = async () => false,
+): WidgetHost {
+  const features = new Features();
+  const forms = DATA_FORMAT_FEATURES.map((name) => [name, host.features.hasFeature(name)]);
+  features.setFeatureMap(Object.fromEntries(forms), undefined);
+  const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
+  const { customViewScripts, isOffline, isReadOnly, openDashboard, openPage } = host;
+  const { locale, seriesColors, texts, user } = host;
+  const own: WidgetHost = {
+    baseUrl,
+    closed,
+    colorPalettes,
+    dateRanges,
+    messages,
+    preferences,
+    customViewScripts,
+    isOffline,
+    isReadOnly,
+    locale,
+    openDashboard,
+    openPage,
+    seriesColors,
+    texts,
+    user,
+    features,
+    parameters: new WidgetParameters(),
+    widgets: [],
+    filters: [],
+    disabled: {},
+    events: new EventEmitter<WidgetEvents>(),
+    contentOf: (widget, kind) => contents.getOrCreate(widget, kind),
+    update,
+    loadWholeFilters: async () => undefined,
+    saveToHistory: () => undefined,
+  };
+  const contents = new ContentStates(own);
+  return own;
+}

@@ -1,0 +1,35 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
+import type { DownLevel } from "../../widgets/WidgetParameters.ts";
+
+interface Cleared {
+  readonly downLevels: readonly DownLevel[];
+  /** The keys and dimensions whose members are no longer selected. */
+  readonly keys: ReadonlySet<string>;
+}
+
+/** Removes the members of the `touched` keys and dimensions from the steps of a widget. */
+export function removeMembersFromSteps(
+  steps: readonly DownLevel[],
+  touched: ReadonlySet<string>,
+): Cleared {
+  const keys = new Set<string>();
+  const clearMembers = (step: JsonObject): JsonObject[] => {
+    const key = keyDimensionIdOf(step);
+    if (!touched.has(key)) return [step];
+    keys.add(key);
+    return [];
+  };
+  const clearStep = (step: DownLevel): readonly DownLevel[] => {
+    if (step.isUplevel) return [step];
+    if (step.hostCode !== undefined || step.hostCodes !== undefined) return clearMembers(step);
+    if (Array.isArray(step.drillActions)) {
+      for (const action of step.drillActions) keys.add(keyDimensionIdOf(action));
+      return [];
+    }
+    if (!Array.isArray(step.path)) return [step];
+    const path = step.path.flatMap(clearMembers);
+    return path.length > 0 ? [{ ...step, path }] : [];
+  };
+  return { downLevels: steps.flatMap(clearStep), keys };
+}

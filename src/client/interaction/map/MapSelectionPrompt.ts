@@ -1,0 +1,162 @@
+import { type JsonObject, toObject } from "../../../shared/core/json.ts";
+import { log } from "../../../shared/core/log.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import {
+  readBoolean,
+  readJsonObject,
+  readList,
+  readNumber,
+  readObject,
+  readText,
+} from "../../../shared/core/readers.ts";
+import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
+import type { App } from "../../app/App.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
+import { GeoContent } from "../../geo-widgets/GeoContent.ts";
+import type { MapLayerConfig } from "../../maps/MapLayerConfig.ts";
+import type { Filter } from "../../widgets/Filter.ts";
+import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
+import type { MapAnchor, MapSelection } from "../../widgets/MapSelection.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import { areaDrillStep, areaFilterStep } from "../drill/areaSteps.ts";
+
+/** The members of one key or dimension in the selected part of a map. */
+export interface MapSelectionFilter {
+  readonly name?: string;
+  readonly memberCount?: number;
+  readonly members?: readonly { readonly name?: string }[];
+  /** Set if the row is about a saved collection instead of single members. */
+  readonly collection?: JsonObject;
+  readonly collectionName?: string;
+  readonly isDrillable?: boolean;
+  readonly keyId?: number;
+  readonly dimId?: number;
+}
+
+const readRows = readList(
+  readObject<MapSelectionFilter>({
+    name: readText,
+    memberCount: readNumber,
+    members: readList(readObject<{ name?: string }>({ name: readText })),
+    collection: readJsonObject,
+    collectionName: readText,
+    isDrillable: readBoolean,
+    keyId: readNumber,
+    dimId: readNumber,
+  }),
+);
+
+/**
+ * What the user can do with the members in the selected part of a map. `describeStep` returns the step that
+ * repeats the action.
+ */
+const ACTIONS = {
+  filter: { subAction: "filterselection", describeStep: areaFilterStep },
+  drill: { subAction: "drillselection", describeStep: areaDrillStep },
+} as const;
+
+/** Shows the members in the selected part of a map, and asks the user what to do with them. */
+export class MapSelectionPrompt implements PanelPage {
+  readonly name = "selectionprompt";
+  readonly panel = new Panel(this);
+  readonly widget: Widget;
+  readonly anchor: MapAnchor;
+  readonly #app: App;
+  readonly #dashboard: Dashboard;
+  readonly #selection: MapSelection;
+  rows: readonly MapSelectionFilter[] = [];
+
+  constructor(
+    app: App,
+    dashboard: Dashboard,
+    widget: Widget,
+    selection: MapSelection,
+    anchor: MapAnchor,
+  ) {
+    this.#app = app;
+    this.#dashboard = dashboard;
+    this.#selection = selection;
+    this.widget = widget;
+    this.anchor = anchor;
+    observeFields(this);
+  }
+
+  /**
+   * Loads the members in the selected part of the map. Returns false if that fails, or if the user has
+   * selected another part.
+   */
+  async load(): Promise<boolean> {
+    const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#area };
+    const answer = await this.#dashboard.requestData(fields);
+    // The user has selected another part of the map since the request was sent.
+    if (this.#content.selection !== this.#selection) return false;
+    if (!answer.ok) {
+      this.#content.endSelection();
+      this.#app.connection.showFailure(answer);
+      return false;
+    }
+    this.rows = readRows(toObject(answer.data).filters) ?? [];
+    return true;
+  }
+
+  /** Keeps the part of the map selected until the returned function is called. */
+  keepSelected(): () => void {
+    this.#content.selection = this.#selection;
+    return this.#content.endSelection;
+  }
+
+  /** Closes the card, unless the server refuses the action. */
+  async perform(action: keyof typeof ACTIONS, row: MapSelectionFilter): Promise<void> {
+    const { subAction, describeStep } = ACTIONS[action];
+    const { widget } = this;
+    const { filters } = widget;
+    const fields = {
+      subAction,
+      ...this.#area,
+      filterKeyDimension: `${row.keyId} ${row.dimId ?? -1}`,
+    };
+    const filtersChosenByServer = action === "filter" ? this.#findFilters(row) : [];
+    if (!(await this.#dashboard.update(widget, { fields, filtersChosenByServer }))) return;
+    this.panel.close();
+    // The answer contains the members in the widget's new filters. Without new filters, there is no step to
+    // repeat.
+    const step = widget.filters !== filters && describeStep(widget.filters ?? [], row);
+    if (step) this.#dashboard.parameters.applyDownlevel(widget.id, step);
+    else log.warn(`No filter came back for the ${action} by a part of a map`);
+    this.#dashboard.saveToHistory();
+  }
+
+  /** Returns the dashboard's filters for the key and dimension of this row. */
+  #findFilters(row: MapSelectionFilter): readonly Filter[] {
+    return this.#dashboard.filters.filter(
+      ({ collection, isMemberFilter, keyDimensionId }) =>
+        isMemberFilter && !collection && keyDimensionId === keyDimensionIdOf(row),
+    );
+  }
+
+  get #content(): GeoContent {
+    return this.#dashboard.contentOf(this.widget, GeoContent);
+  }
+
+  get #area() {
+    return {
+      featureCollection: JSON.stringify(this.#selection),
+      byTables: JSON.stringify(this.#content.layers.flatMap(describeTable)),
+    };
+  }
+}
+
+/**
+ * Describes where the server finds the members of a layer. Returns an empty list for a layer without members.
+ */
+function describeTable({ geoInfo, keyDim }: MapLayerConfig) {
+  if (!keyDim) return [];
+  const parameters = toObject(geoInfo?.parameterInfo?.viewParameters);
+  return {
+    keyDim,
+    layerType: geoInfo?.layerType,
+    tableName: parameters.dataTable,
+    geoTable: parameters.geoServerTable,
+    geoColumn: parameters.geoServerTableColumn,
+  };
+}

@@ -1,0 +1,108 @@
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import type { GridRow } from "../../data-grid/gridData.ts";
+import { decodePath, type MemberPath } from "../../data-grid/rows/paths.ts";
+import { GridContent } from "../../grid-widgets/GridContent.ts";
+import type { Widget } from "../../widgets/Widget.ts";
+import type { WidgetHost } from "../../widgets/WidgetHost.ts";
+import { rowsDrillStep } from "../drill/rowsDrillStep.ts";
+import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
+
+/** The commands for the selected rows of a grid. The selection itself is stored in the grid. */
+export class SelectedRows implements ToolbarSelection {
+  readonly state = "rows";
+  readonly backId = "widgetBackBtn";
+  readonly widget: Widget;
+  readonly #host: WidgetHost;
+  readonly #grid: GridContent;
+
+  constructor(host: WidgetHost, widget: Widget) {
+    this.widget = widget;
+    this.#host = host;
+    this.#grid = host.contentOf(widget, GridContent);
+    observeFields(this);
+  }
+
+  /** 0 if only the focused row is marked, because the user has not selected it. */
+  get count(): number {
+    return this.#grid.selection.isMultiple ? this.#rows.length : 0;
+  }
+
+  get title(): string {
+    return this.widget.title;
+  }
+
+  get countText(): string {
+    return `(${this.count})`;
+  }
+
+  get actions(): ToolbarSelection["actions"] {
+    const { texts } = this.#host;
+    const drill = {
+      id: "drillIntoSelections",
+      icon: "downarrowg.svg",
+      text: texts.IDS_DLG_TTL_DOWNLEVEL,
+      isDisabled: !this.#canDrill,
+      run: () => void this.#drill(),
+    };
+    const expand = {
+      id: "expandSelectedBtn",
+      icon: "maxg.svg",
+      text: texts.IDS_MENU_EXPAND,
+      run: () => void this.#expand(),
+    };
+    const collapse = {
+      id: "collapseSelectedBtn",
+      icon: "ming.svg",
+      text: texts.IDS_MENU_COLLAPSE,
+      run: () => this.#collapse(),
+    };
+    if (!this.#grid.supportsRowExpansion) return [drill];
+    return [
+      drill,
+      ...(this.#collapsed.length > 0 ? [expand] : []),
+      ...(this.#expanded.length > 0 ? [collapse] : []),
+    ];
+  }
+
+  clear(): void {
+    // If the user has not selected any rows, keep the mark of the focused row.
+    if (this.#grid.selection.isMultiple) this.#grid.selection.clear();
+  }
+
+  /** If the drill fails, the rows stay selected, so that the user can try again. */
+  async #drill(): Promise<void> {
+    const downLevel = rowsDrillStep(this.widget, this.#rows);
+    if (!downLevel) return;
+    const fields = { widgetId: undefined, changeBy: "true" };
+    if (await this.#host.update(this.widget, { downLevel, fields })) this.clear();
+  }
+
+  async #expand(): Promise<void> {
+    if (await this.#grid.expandRows(this.#collapsed)) this.clear();
+  }
+
+  #collapse(): void {
+    this.#grid.collapseRows(this.#expanded);
+    this.clear();
+  }
+
+  get #canDrill(): boolean {
+    return this.#rows.every(({ leaf }) => leaf !== true) && this.#grid.areSelectionsInSamePath();
+  }
+
+  get #rows(): readonly GridRow[] {
+    return this.#grid.getSelectedRows();
+  }
+
+  get #expanded(): readonly MemberPath[] {
+    return pathsOf(this.#rows.filter(({ isExpanded }) => isExpanded));
+  }
+
+  get #collapsed(): readonly MemberPath[] {
+    return pathsOf(this.#rows.filter(({ isExpanded, leaf }) => !isExpanded && leaf !== true));
+  }
+}
+
+function pathsOf(rows: readonly GridRow[]): readonly MemberPath[] {
+  return rows.map(({ path }) => decodePath(path)).filter((path) => path !== undefined);
+}

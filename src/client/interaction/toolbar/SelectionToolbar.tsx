@@ -1,0 +1,37 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { Button } from "../../../shared/ui/Button.tsx";
+import { SelectionBar } from "../../../shared/ui/headers/SelectionBar.tsx";
+import { IconButton } from "../../../shared/ui/Icon.tsx";
+import type { ToolbarSelection } from "./ToolbarSelection.ts";
+
+type Props = {
+  choice: ToolbarSelection;
+  /** Drawn before the actions. */
+  children?: ReactNode;
+};
+
+/** The toolbar that replaces that of the dashboard while something is selected. */
+export const SelectionToolbar = observer(function ChoiceToolbar({ choice, children }: Props) {
+  const { actions, backId, clear, countText, title } = choice;
+  return (
+    <SelectionBar
+      className="page-bar"
+      title={title}
+      count={countText}
+      backId={backId}
+      onBack={clear}
+    >
+      {children}
+      {actions.map(({ id, text, icon, isDisabled = false, run }) => {
+        const common = { "data-item-id": id, disabled: isDisabled, onPress: run };
+        if (icon) return <IconButton key={id} {...common} src={icon} label={text} />;
+        return (
+          <Button key={id} {...common}>
+            {text}
+          </Button>
+        );
+      })}
+    </SelectionBar>
+  );
+});

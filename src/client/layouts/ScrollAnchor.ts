@@ -1,0 +1,84 @@
+import type { UIEvent } from "react";
+
+/** After a pause of this length, the page has stopped scrolling. */
+const SCROLL_END_MS = 100;
+
+/** Returns the height on the screen at which the user is probably reading, in pages of any size. */
+function readingPositionIn(page: Element): number {
+  const { top, height } = page.getBoundingClientRect();
+  return top + height / 3;
+}
+
+interface AnchoredPart {
+  readonly page: Element;
+  readonly part: Element;
+  /** The share of the part that is above the line that the user is reading. */
+  readonly share: number;
+  /** The user has scrolled an end of the part out of view, although there is room for the whole part. */
+  readonly isCut: boolean;
+}
+
+/**
+ * When the size of a page changes, all its parts move. Keeps the one that the user was looking at in view.
+ */
+export class ScrollAnchor {
+  readonly #parts: string;
+  /** Undefined at the top of the page, which stays in view anyway. */
+  #anchor: AnchoredPart | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  /**
+   * The scroll position that `restore` has set. Until the user scrolls, turning the device back restores the
+   * original position.
+   */
+  #restoredScrollTop: number | undefined;
+
+  /** `parts` is a selector for the parts of the page. */
+  constructor(parts: string) {
+    this.#parts = parts;
+  }
+
+  /** Call when the page was scrolled, by the user or because of another size. */
+  readonly onScroll = ({ currentTarget: page }: UIEvent): void => {
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => this.#updateAnchor(page), SCROLL_END_MS);
+  };
+
+  #updateAnchor(page: Element): void {
+    if (page.scrollTop === this.#restoredScrollTop) return;
+    this.#restoredScrollTop = undefined;
+    this.#anchor = page.scrollTop > 0 ? this.#findAnchor(page) : undefined;
+  }
+
+  #findAnchor(page: Element): AnchoredPart | undefined {
+    const eyes = readingPositionIn(page);
+    const below = [...page.querySelectorAll(this.#parts)]
+      .map((part) => ({ part, box: part.getBoundingClientRect() }))
+      .filter(({ box }) => box.bottom > eyes);
+    // At the end of the page, the user is probably reading the last part.
+    if (page.scrollTop + page.clientHeight >= page.scrollHeight - 1) {
+      const end = Math.max(...below.map(({ box }) => box.bottom));
+      const last = below.find(({ box }) => box.bottom === end);
+      return last && { page, part: last.part, share: 1, isCut: false };
+    }
+    const top = Math.min(...below.map(({ box }) => box.top));
+    const first = below.find(({ box }) => box.top === top);
+    if (!first) return undefined;
+    const { part, box } = first;
+    const rim = page.getBoundingClientRect();
+    const isCut = box.height <= rim.height && (top < rim.top || box.bottom > rim.bottom);
+    return { page, part, share: (eyes - top) / box.height, isCut };
+  }
+
+  /** Call when the parts have moved. Scrolls the one that the user was looking at back into view. */
+  readonly restore = (): void => {
+    clearTimeout(this.#timer);
+    if (!this.#anchor) return;
+    const { page, part, share, isCut } = this.#anchor;
+    const { top, height } = part.getBoundingClientRect();
+    // The part is hidden in this size, or fills the page.
+    if (height === 0 || !part.matches(this.#parts)) return;
+    page.scrollTop += top + share * height - readingPositionIn(page);
+    if (!isCut) part.scrollIntoView({ block: "nearest" });
+    this.#restoredScrollTop = page.scrollTop;
+  };
+}

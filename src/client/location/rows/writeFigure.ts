@@ -1,7 +1,0 @@
-import { numberFormat } from "../../../shared/core/numbers.ts";
-
-/** Writes numbers like those in charts. Texts are already formatted by the server. */
-export function writeFigure(value: unknown, format: Intl.NumberFormatOptions = {}): string {
-  if (typeof value !== "number") return String(value ?? "");
-  return numberFormat(document.documentElement.lang || undefined, format).format(value);
-}

@@ -1,0 +1,131 @@
+import { log } from "../../shared/core/log.ts";
+import { shareRunningCall } from "../../shared/core/shareRunningCall.ts";
+import { waitAtMost } from "../../shared/core/withTimeout.ts";
+import type { Entrance } from "../connection/Entrance.ts";
+import {
+  hasFailedTemporarily,
+  type MaskOption,
+  type SignInResult,
+} from "../connection/session/Session.ts";
+import { saveText } from "../device/saveText.ts";
+import type { HostSignIn } from "./HostSignIn.ts";
+import type { Login } from "./Login.ts";
+
+/**
+ * If the user was on an offline page before a reload, the client waits no longer than this for the server.
+ */
+const OFFLINE_TIMEOUT_MS = 4000;
+
+/** Starts the client: signs the user in automatically if possible, and opens the first page. */
+export class Startup {
+  readonly #entrance: Entrance;
+  readonly #login: Login;
+  readonly #hostSignIn: HostSignIn;
+  /**
+   * The automatic sign-in is repeated when the server can be reached, unless the user does something else
+   * before.
+   */
+  isRetryPending = false;
+
+  constructor(entrance: Entrance, login: Login, gate: HostSignIn) {
+    this.#entrance = entrance;
+    this.#login = login;
+    this.#hostSignIn = gate;
+  }
+
+  async run(): Promise<void> {
+    const { device, mask, server, texts, user } = this.#entrance;
+    const isFirst = this.#consumeFirstStartFlag();
+    const returned = device.takeReturnAddress();
+    if (user.serverURL === "") return this.#showFirstPage();
+    const connected = server.connect(user.serverURL);
+    const work = (givenUp: AbortSignal) =>
+      returned ? this.#finishSignIn(returned, givenUp) : this.#signIn({}, givenUp);
+    // On a very slow connection, the user can cancel this and open the copies on the device.
+    const signIn = isFirst ? undefined : await mask.runCancellable(work, texts.LOADING);
+    if (signIn?.ok) return;
+    this.#showFirstPage();
+    this.isRetryPending = hasFailedTemporarily(signIn);
+    // If the server is known to have failed, show that at once instead of the sign-in page.
+    if (!server.hasFailed) await connected;
+    // Don't leave the page while the user is typing a password or an address.
+    const { page, password } = this.#login;
+    const isTyping = page !== "mainLoginPage" || password !== "";
+    if (!server.hasFailed || isTyping) return;
+    this.#login.showSettingsDialog();
+    this.isRetryPending = true;
+    this.#hostSignIn.offerIfRequired();
+  }
+
+  /** Call when the user does something else, so that no automatic sign-in interrupts them. */
+  cancelRetry(): void {
+    if (this.isRetryPending) this.#entrance.session.cancelSignIn();
+    this.isRetryPending = false;
+  }
+
+  /**
+   * Repeats the automatic sign-in if the server could not be reached. Otherwise, the user would have to
+   * reload the page.
+   */
+  readonly retrySignIn = (): void => {
+    const { server, mainPage } = this.#entrance;
+    if (mainPage.active === "login" && (server.hasFailed || this.isRetryPending))
+      void this.#retry();
+  };
+
+  readonly #retry = shareRunningCall(async () => {
+    const { server, mainPage } = this.#entrance;
+    await server.tryAgain();
+    if (server.hasFailed || !this.isRetryPending || mainPage.active !== "login") return;
+    // No mask, because this may happen often, and the page must stay usable.
+    const signIn = await this.#signIn({ mask: false });
+    if (signIn.ok || !this.isRetryPending) return;
+    this.#login.showLoginPage();
+    this.isRetryPending = hasFailedTemporarily(signIn);
+  });
+
+  /** After a reload of an offline page, the user stays offline, even without a connection. */
+  #showFirstPage(): void {
+    const { mainPage } = this.#entrance;
+    if (this.#wasOffline) mainPage.goOffline();
+    else mainPage.show("login");
+  }
+
+  get #wasOffline(): boolean {
+    return this.#entrance.device.page.hash.startsWith("#offline");
+  }
+
+  /**
+   * Whether the client has just been reloaded in a prescribed language. That counts as a first start, without
+   * an automatic sign-in.
+   */
+  #consumeFirstStartFlag(): boolean {
+    const { textStorage } = this.#entrance.device;
+    const isFirst = textStorage.getItem("firstLogin") === "true";
+    if (isFirst) saveText(textStorage, "firstLogin", "false");
+    return isFirst;
+  }
+
+  /** Continues the sign-in for which the identity service had replaced the client's page. */
+  async #finishSignIn(returned: string, givenUp: AbortSignal): Promise<SignInResult> {
+    await this.#login.waitUntilReady();
+    if (givenUp.aborted) return { ok: false };
+    return this.#login.finishSignIn(await this.#entrance.session.finishFederated(returned));
+  }
+
+  async #signIn(waiting: MaskOption, givenUp?: AbortSignal): Promise<SignInResult> {
+    const { automaticSignIn, server } = this.#entrance;
+    if (!automaticSignIn.isWanted) return { ok: false };
+    if (this.#wasOffline) {
+      await waitAtMost(OFFLINE_TIMEOUT_MS, server.connected);
+      if (server.status === "asking") return { ok: false };
+    }
+    await this.#login.waitUntilReady();
+    const { canRememberUser, isDeviceRefused } = this.#login.signInRules;
+    const isBarred = server.status === "silent" || isDeviceRefused || !canRememberUser;
+    // Check `isWanted` again, because the data set was not known before.
+    if (isBarred || givenUp?.aborted || !automaticSignIn.isWanted) return { ok: false };
+    log.debug("Attempting reconnection from initLogin.");
+    return this.#login.finishSignIn(await automaticSignIn.signIn(waiting));
+  }
+}

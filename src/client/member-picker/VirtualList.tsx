@@ -1,0 +1,147 @@
+import {
+  type ReactNode,
+  type RefObject,
+  startTransition,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
+import { useRovingTabIndex } from "../../shared/ui/choices/useRovingTabIndex.ts";
+import { RowHeights } from "./RowHeights.ts";
+import "./virtual-list.css";
+
+const ROW_PX = 50;
+/**
+ * The number of rows that are drawn above and below the visible part, so that fast scrolling shows no gaps.
+ */
+const OVERSCAN = 6;
+
+type Props = {
+  label: string;
+  itemId?: string;
+  count: number;
+  /** The data of the rows. As long as this is the same object, the list keeps its scroll position. */
+  source: object;
+  /** The last scroll position of each list, by its `of`. */
+  scrollTops: WeakMap<object, number>;
+  /** Draws a row as an element with the class `choice`. */
+  children: (index: number) => ReactNode;
+};
+
+/** A list that only draws the rows around its visible part. Use it in a `PanelContent`, which scrolls it. */
+export function VirtualList({ label, itemId, count, source, scrollTops, children }: Props) {
+  const list = useRef<HTMLUListElement>(null);
+  const scrolled = useRef(0);
+  useLayoutEffect(() => {
+    const scroller = scrollerOf(list.current);
+    const scrollTop = scrollTops.get(source);
+    if (scroller && scrollTop !== undefined) scroller.scrollTop = scrollTop;
+    // Reading the position from the element would force another layout of the page.
+    return () => void scrollTops.set(source, scrolled.current);
+  }, [source, scrollTops]);
+  const [focused, setFocused] = useState(0);
+  const { onFocus, onKeyDown } = useRovingTabIndex(list, ".choice");
+  const { heights, inView, measured } = useVisibleRows(list, scrolled);
+  const drawn = rowRange(inView.first - OVERSCAN, inView.last + OVERSCAN);
+  // The keyboard can move the focus from a row to those beside it, and to both ends of the list.
+  const reached = [0, focused - 1, focused, focused + 1, count - 1];
+  const rows = [...new Set([...drawn, ...reached])].filter((row) => row >= 0 && row < count);
+  return (
+    <ul
+      ref={list}
+      className="long-list"
+      aria-label={label}
+      data-item-id={itemId}
+      style={{ blockSize: heights.topOf(count) }}
+      onFocus={(event) => {
+        const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
+        const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
+        // Draw these rows later, so that a tap shows its effect first.
+        if (hasNeighbours) startTransition(() => setFocused(row));
+        else setFocused(row);
+        onFocus(event);
+      }}
+      onKeyDown={onKeyDown}
+    >
+      {rows
+        .sort((one, other) => one - other)
+        .map((row) => (
+          <li
+            key={row}
+            ref={measured}
+            className="long-list-row"
+            data-index={row}
+            aria-posinset={row + 1}
+            aria-setsize={count}
+            style={{ insetBlockStart: heights.topOf(row) }}
+          >
+            {children(row)}
+          </li>
+        ))}
+    </ul>
+  );
+}
+
+/**
+ * Returns the visible rows and the heights of all rows. Use `measured` as the `ref` of each row. The scroll
+ * position is written to `scrolled`.
+ */
+function useVisibleRows(list: RefObject<Element | null>, scrolled: RefObject<number>) {
+  const [heights] = useState(() => new RowHeights(ROW_PX));
+  const [inView, setInView] = useState({ first: 0, last: 0 });
+
+  useLayoutEffect(() => {
+    const scroller = scrollerOf(list.current);
+    if (!scroller) return;
+    const look = () => {
+      const { clientHeight, scrollTop } = scroller;
+      scrolled.current = scrollTop;
+      const first = heights.rowAt(scrollTop);
+      const last = heights.rowAt(scrollTop + clientHeight);
+      setInView((now) => (now.first === first && now.last === last ? now : { first, last }));
+    };
+    look();
+    const resizing = new ResizeObserver(look);
+    resizing.observe(scroller);
+    scroller.addEventListener("scroll", look, { passive: true });
+    return () => {
+      resizing.disconnect();
+      scroller.removeEventListener("scroll", look);
+    };
+  }, [list, scrolled, heights]);
+
+  const [measured] = useState(() => {
+    const observer = new ResizeObserver((entries) => {
+      const scroller = scrollerOf(list.current);
+      if (!scroller) return;
+      const { scrollTop } = scroller;
+      const grown = entries.map(({ target }) => {
+        const { dataset, offsetHeight } = target as HTMLElement;
+        const row = Number(dataset.index);
+        const isAbove = heights.topOf(row) < scrollTop;
+        return { isAbove, by: heights.setHeight(row, offsetHeight) };
+      });
+      if (grown.every(({ by }) => by === 0)) return;
+      // Draw at once. Otherwise, the rows would overlap until the next frame.
+      flushSync(() => setInView((now) => ({ ...now })));
+      const shift = grown.reduce((sum, { by, isAbove }) => (isAbove ? sum + by : sum), 0);
+      // When rows above the visible part have changed their heights, keep the visible ones in place.
+      if (shift !== 0) scroller.scrollTop = scrollTop + shift;
+    });
+    return (row: HTMLElement | null) => {
+      if (!row) return undefined;
+      observer.observe(row);
+      return () => observer.unobserve(row);
+    };
+  });
+  return { heights, inView, measured };
+}
+
+function rowRange(first: number, last: number): number[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => first + index);
+}
+
+function scrollerOf(list: Element | null): Element | null {
+  return list?.closest(".panel-content") ?? null;
+}

@@ -1,0 +1,19 @@
+import type { App } from "../app/App.ts";
+import type { MemberPicker } from "./MemberPicker.ts";
+
+/**
+ * Loads the chosen members that the server has not listed yet, because a changed choice must contain all of
+ * them. If that fails, tells the user and returns false.
+ */
+export async function loadAllChosenMembers(
+  { mask, messages, texts }: App,
+  pickers: readonly MemberPicker[],
+): Promise<boolean> {
+  const findPartial = () => pickers.filter(({ selection }) => selection.isPartial);
+  const partial = findPartial();
+  if (partial.length === 0) return true;
+  await mask.runCancellable(() => Promise.all(partial.map(({ load }) => load())), texts.LOADING);
+  const [failed] = findPartial();
+  if (failed?.list.failure) void messages.alert("", failed.list.failure);
+  return failed === undefined;
+}

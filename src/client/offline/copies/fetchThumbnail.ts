@@ -1,0 +1,23 @@
+import type { App } from "../../app/App.ts";
+import { resolveAddress } from "../../connection/addresses.ts";
+
+/** If the image takes longer, the dashboard is saved without it. */
+const THUMBNAIL_TIMEOUT_MS = 5000;
+
+export interface Thumbnail {
+  readonly imageUrl: string;
+  /** The image as a data URL, by its address at the server. Empty if it could not be loaded. */
+  readonly pictures: ReadonlyMap<string, string>;
+}
+
+/** Loads the image that represents a dashboard in lists. */
+export async function fetchThumbnail(
+  { connection }: App,
+  address = "",
+  signal?: AbortSignal,
+): Promise<Thumbnail> {
+  if (address === "") return { imageUrl: "", pictures: new Map() };
+  const imageUrl = resolveAddress(connection.baseUrl, address);
+  const picture = await connection.http.fetchFile(imageUrl, THUMBNAIL_TIMEOUT_MS, signal);
+  return { imageUrl, pictures: new Map(picture ? [[imageUrl, picture]] : []) };
+}

@@ -1,0 +1,162 @@
+import { compareStructural } from "mobx";
+import { readText } from "../../../shared/core/readers.ts";
+import type { App } from "../../app/App.ts";
+import type { Answer, RequestFields } from "../../connection/Connection.ts";
+import { type Failure, toRefusal } from "../../connection/Failure.ts";
+import {
+  type DashboardResponse,
+  readDashboardAnswer,
+  type WidgetAnswer,
+} from "../../dashboard/DashboardResponse.ts";
+import { dashboardContextFields } from "../../dashboard/requestFields.ts";
+import { replayTrail } from "../../dashboard/trail.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
+import { encodeSelections } from "../../filters/selections.ts";
+import { hasFigures } from "../../widgets/news.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
+import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
+import {
+  type DashboardCopy,
+  parametersOf,
+  selectionsOf,
+  statesOf,
+  trailOf,
+} from "../copies/DashboardCopy.ts";
+import { otherModeOf } from "../saving/loadMissingData.ts";
+
+/**
+ * An answer contains each widget either as a chart or as a grid. A copy needs both, so there are two answers.
+ */
+export interface CopyAnswers {
+  readonly ok: true;
+  /** The dashboard, with its widgets in their current mode. */
+  readonly shown: DashboardResponse;
+  /** The widgets in their other mode. */
+  readonly turned: readonly WidgetAnswer[];
+}
+
+/**
+ * Loads the current figures of a copy, with all choices that the user had made. Fails if the server can't
+ * restore exactly this state.
+ */
+export async function requestCurrentFigures(
+  app: App,
+  copy: DashboardCopy,
+  signal: AbortSignal,
+): Promise<CopyAnswers | Failure> {
+  const { locationSelections: places = [], widgets = [] } = copy;
+  const choices = encodeSelections(selectionsOf(copy), app.features);
+  const told = { choices, looks: statesOf(copy) ?? [], places };
+  const send = (fields: RequestFields) => requestWithRetry(app, fields, signal);
+  const found = await replayTrail(app, trailOf(copy), told, send);
+  if (!found.ok) return found;
+  const ask = async (about: readonly WidgetAnswer[], steps: readonly WidgetParameter[]) => {
+    const fields = {
+      resource: "dashboard",
+      action: "update",
+      subAction: "offlineSync",
+      widgetIds: JSON.stringify(about.map(({ id }) => id)),
+      ...dashboardContextFields(app, {
+        ...told,
+        names: { id: found.id ?? copy.id, sid: found.sid },
+        steps,
+      }),
+      // If the user sees one widget at a time, a server may send only that one. The others would keep their
+      // old figures.
+      requestSingleLayout: false,
+    };
+    const answer = readDashboardAnswer(await send(fields));
+    if (!answer.ok) return answer;
+    const { data } = answer;
+    return data?.widgets?.length
+      ? { ok: true as const, data }
+      : toRefusal(data?.errorMessage ?? "");
+  };
+  const shown = await ask(widgets, parametersOf(copy));
+  if (!shown.ok) return shown;
+  const obstacle = isSameAnalysis(copy, shown.data) ? findErrorMessage(copy, shown.data) : "";
+  if (obstacle !== undefined) return toRefusal(obstacle);
+  const all = [...widgets, ...listAdded(widgets, shown.data)];
+  const turned = await ask(all, otherModeParameters(copy, all));
+  if (!turned.ok) return turned;
+  return { ok: true, shown: shown.data, turned: turned.data.widgets ?? [] };
+}
+
+/**
+ * Returns the server's message if it has sent one instead of figures for each widget. It may be unable to
+ * calculate anything at the moment, or for this user. The copy then keeps its old figures.
+ */
+function findErrorMessage(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
+  if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
+  return widgets.map(({ message }) => readText(message)).find(Boolean);
+}
+
+/** After this time, a phone that changes to another network is usually connected again. */
+const RETRY_DELAY_MS = 1500;
+
+/**
+ * Syncing many dashboards may take longer than the session lasts, and the connection may be lost on the way.
+ * Therefore, each request is repeated once.
+ */
+async function requestWithRetry(
+  app: App,
+  fields: RequestFields,
+  signal: AbortSignal,
+): Promise<Answer<unknown>> {
+  const { closed, connection, entrance, session } = app;
+  // This also repeats requests that were lost while the phone was in the background.
+  const options = { signal, mask: false, isRepeatable: true } as const;
+  const answer = await connection.requestData(fields, options);
+  if (answer.ok || !["network", "session"].includes(answer.reason)) return answer;
+  if (answer.reason === "session") await entrance.guard.checkSession();
+  else await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+  const isOver = closed.aborted || !session.isLoggedIn;
+  return isOver ? answer : connection.requestData(fields, options);
+}
+
+/**
+ * Returns the widgets that were added to the dashboard since the copy was saved. The first answer contains
+ * them, but only in one mode.
+ */
+function listAdded(
+  known: readonly WidgetAnswer[],
+  { widgets = [] }: DashboardResponse,
+): readonly WidgetAnswer[] {
+  const ids = new Set(known.map(({ id }) => id));
+  return widgets.filter((widget) => !ids.has(widget.id) && !isFilterWidget(widget));
+}
+
+/** Returns the parameters that switch each widget to its other mode. */
+function otherModeParameters(
+  copy: DashboardCopy,
+  widgets: readonly WidgetAnswer[],
+): readonly WidgetParameter[] {
+  const parameters = new Map(parametersOf(copy).map((entry) => [entry.id, entry]));
+  for (const widget of widgets) {
+    const { id } = widget;
+    const mode = otherModeOf(new Widget(widget));
+    if (mode) parameters.set(id, { ...parameters.get(id), id, mode });
+  }
+  return [...parameters.values()];
+}
+
+/**
+ * An explored dashboard has the same id as the one from which it was explored. If a server can't restore it,
+ * it may send the other one, whose figures would be wrong for this copy.
+ */
+function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
+  if (copy.currentMode !== "explore") return true;
+  if (trailOf(copy).length === 0) return answer.currentMode === "explore";
+  return compareStructural(typesIn(copy), typesIn(answer));
+}
+
+/**
+ * Returns the types of the widgets by their id. Texts and images are left out, because answers may not
+ * contain them (strict: `leaveOutTexts`).
+ */
+function typesIn({ widgets = [] }: DashboardResponse): object {
+  const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
+  const withFigures = records.filter((widget) => !widgetTypeOf(widget).isSelfContained);
+  return Object.fromEntries(withFigures.map(({ id, kind }) => [id, kind]));
+}

@@ -1,0 +1,75 @@
+import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
+import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
+import { isFilterWidget } from "../../filters/readFilters.ts";
+import { applyAnswer, createWidget } from "../../widgets/mergeAnswer.ts";
+import { classifyAnswer, withoutFigures } from "../../widgets/news.ts";
+import { Widget } from "../../widgets/Widget.ts";
+import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
+import { describeWidget } from "../copies/DashboardCopy.ts";
+
+/**
+ * Updates the widgets of a copy with two answers: one contains their current mode, the other one their other
+ * mode. If a widget has no data in one of them, it stays as it was.
+ */
+export function updateWidgets(
+  kept: readonly WidgetAnswer[],
+  shown: readonly WidgetAnswer[],
+  turned: readonly WidgetAnswer[],
+  parameters: WidgetParameters,
+): readonly WidgetAnswer[] {
+  const others = byId(turned);
+  const answers = new Map(
+    [...byId(shown)].flatMap(([id, answer]) => {
+      const other = others.get(id);
+      const isWhole = other && hasNewFigures(answer) && hasNewFigures(other);
+      return isWhole ? [[id, mergeAnswers(answer, other)] as const] : [];
+    }),
+  );
+  const known = byId(kept);
+  const added = [...answers].filter(([id]) => !known.has(id));
+  const filters = [shown, kept].map((widgets) => widgets.filter(isFilterWidget));
+  return [
+    ...[...known].map(([id, widget]) => {
+      const answer = answers.get(id);
+      return answer ? updateWidget(widget, answer, parameters) : widget;
+    }),
+    ...added.map(([, answer]) => describeWidget(createWidget(answer, parameters))),
+    ...(filters.find(({ length }) => length > 0) ?? []),
+  ];
+}
+
+/**
+ * Leaves out the filters, which some servers send among the widgets, with ids of their own (strict:
+ * `putFiltersAmongWidgets`).
+ */
+function byId(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
+  const others = widgets.filter((widget) => !isFilterWidget(widget));
+  return new Map(others.map((widget) => [widget.id, widget]));
+}
+
+/**
+ * From the second answer, takes only what the first one doesn't contain. That is the mode that isn't visible.
+ */
+function mergeAnswers(answer: JsonObject, other: JsonObject): JsonObject {
+  const [context, more] = [toObject(answer.context), toObject(other.context)];
+  return {
+    ...other,
+    ...withoutNulls(answer),
+    message: answer.message,
+    context: { ...context, ...withoutNulls(more), ...withoutNulls(context) },
+    isLoaded: true,
+  };
+}
+
+function hasNewFigures(answer: WidgetAnswer): boolean {
+  return classifyAnswer(answer, new Widget(answer)) === "figures";
+}
+
+function updateWidget(
+  widget: JsonObject,
+  answer: JsonObject,
+  parameters: WidgetParameters,
+): WidgetAnswer {
+  const before = createWidget(withoutFigures(widget), parameters);
+  return describeWidget(applyAnswer(before, answer, parameters));
+}

@@ -1,0 +1,12 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
+import type { RequestFields } from "../../connection/Connection.ts";
+
+/** Returns the fields for a request that makes several changes to one widget. */
+export function batchUpdateFields(...actions: readonly JsonObject[]): RequestFields {
+  return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify(actions) };
+}
+
+/** The server expects the properties as a JSON text inside the JSON text of all changes. */
+export function propertiesUpdate(properties: object): JsonObject {
+  return { subAction: "updateProperties", properties: JSON.stringify(properties) };
+}

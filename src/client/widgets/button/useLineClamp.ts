@@ -1,0 +1,21 @@
+import { type RefCallback, useCallback } from "react";
+
+/** Cuts a text that is too long for its button after the last line that fits completely. */
+export function useLineClamp(): RefCallback<HTMLElement> {
+  return useCallback((text) => {
+    const row = text?.parentElement;
+    const box = row?.parentElement;
+    if (!text || !row || !box) return;
+    const fit = () => {
+      const { flexDirection, rowGap } = getComputedStyle(row);
+      const picture = flexDirection.startsWith("column") && text.previousElementSibling;
+      const taken = picture ? picture.clientHeight + Number.parseFloat(rowGap) : 0;
+      const lineHeight = Number.parseFloat(getComputedStyle(text).lineHeight);
+      const lines = Math.floor((box.clientHeight - taken) / lineHeight);
+      text.style.setProperty("--lines", String(Math.max(1, lines)));
+    };
+    const observer = new ResizeObserver(fit);
+    observer.observe(box);
+    return () => observer.disconnect();
+  }, []);
+}

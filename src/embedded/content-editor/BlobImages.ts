@@ -1,0 +1,86 @@
+import { type Editor, Extension } from "@tiptap/core";
+import { Fragment, Slice } from "@tiptap/pm/model";
+import { Plugin } from "@tiptap/pm/state";
+import type { EditorView } from "@tiptap/pm/view";
+import { imageToDataUrl } from "./imageToDataUrl.ts";
+
+/**
+ * Stores pasted and dropped images in the text itself. In Safari, they have addresses that are only valid
+ * until this page is closed, so other users wouldn't see them.
+ */
+export const BlobImages = Extension.create<object, { readonly taken: Set<string> }>({
+  name: "ownedPictures",
+  addStorage: () => ({ taken: new Set() }),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handlePaste: (view, { clipboardData }, slice) =>
+          insertImageFiles(view, clipboardData, slice),
+        handleDrop: (view, { clientX: left, clientY: top, dataTransfer }, slice) =>
+          insertImageFiles(view, dataTransfer, slice, view.posAtCoords({ left, top })?.pos),
+      },
+    }),
+  ],
+  onUpdate({ editor }) {
+    const { taken } = this.storage;
+    for (const address of listBlobAddresses(editor)) {
+      if (taken.has(address)) continue;
+      taken.add(address);
+      // A redo may bring the same address back. It must then be replaced again.
+      void embedBlobImage(editor, address).then(() => taken.delete(address));
+    }
+  },
+});
+
+/**
+ * Inserts pasted or dropped image files, and returns whether it has handled the event. Without this, browsers
+ * would insert photos uncompressed, with up to 50 MB, and open other dropped files in place of the page. The
+ * clipboard may also contain markup that only refers to the files.
+ */
+function insertImageFiles(
+  { dispatch, state: { schema, tr } }: EditorView,
+  given: DataTransfer | null,
+  { content }: Slice,
+  place?: number,
+): boolean {
+  const files = [...(given?.files ?? [])];
+  // When files are copied from a folder on a Mac, the clipboard also contains their names as text.
+  const names = files.map(({ name }) => name).join("");
+  const isEmpty = ["", names].includes(content.textBetween(0, content.size, "", "x").trim());
+  if (!isEmpty || files.length === 0) return false;
+  const pictures = files
+    .filter(({ type }) => type.startsWith("image/"))
+    .flatMap((file) => schema.nodes.image?.create({ src: URL.createObjectURL(file) }) ?? []);
+  if (pictures.length === 0) return place !== undefined;
+  const taken = new Slice(Fragment.from(pictures), 0, 0);
+  if (place === undefined) tr.replaceSelection(taken);
+  else tr.replace(place, place, taken);
+  dispatch(tr.scrollIntoView());
+  return true;
+}
+
+function listBlobAddresses({ state }: Editor): ReadonlySet<string> {
+  const found = new Set<string>();
+  state.doc.descendants(({ attrs: { src } }) => {
+    if (typeof src === "string" && src.startsWith("blob:")) found.add(src);
+  });
+  return found;
+}
+
+/**
+ * Replaces the address of an image with its data. If this browser can't show the image, as with photos of
+ * some phones, the image is removed. Other users couldn't see it either.
+ */
+async function embedBlobImage(editor: Editor, address: string): Promise<void> {
+  const whole = await imageToDataUrl(address).catch(() => undefined);
+  if (editor.isDestroyed) return;
+  const { doc, tr } = editor.state;
+  doc.descendants(({ attrs, nodeSize }, place) => {
+    if (attrs.src !== address) return;
+    const start = tr.mapping.map(place);
+    if (whole) tr.setNodeAttribute(start, "src", whole);
+    else tr.delete(start, start + nodeSize);
+  });
+  // Undo must remove the image, not restore its temporary address.
+  editor.view.dispatch(tr.setMeta("addToHistory", false));
+}

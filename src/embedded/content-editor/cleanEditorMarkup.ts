@@ -1,0 +1,45 @@
+import { addTrailingBreaks } from "./lastBreaks.ts";
+import { isInline } from "./listLostMarkup.ts";
+
+/**
+ * Removes from the editor's markup what only the editor needs: paragraphs in list items and table cells,
+ * which would add space, and column widths that the user has not set.
+ */
+export function cleanEditorMarkup(fromEditor: string): string {
+  const { body } = new DOMParser().parseFromString(fromEditor, "text/html");
+  for (const paragraph of body.querySelectorAll(":is(li, td, th) > p:first-child")) {
+    const isAlone =
+      !paragraph.nextElementSibling?.matches("p") && paragraph.attributes.length === 0;
+    if (isAlone) paragraph.replaceWith(...paragraph.childNodes);
+  }
+  addTrailingBreaks(body);
+  preserveSpaces(body);
+  for (const name of ["colspan", "rowspan"]) {
+    for (const cell of body.querySelectorAll(`[${name}="1"]`)) cell.removeAttribute(name);
+  }
+  for (const table of body.querySelectorAll("table")) {
+    const columns = table.querySelector("colgroup");
+    if (columns?.querySelector('[style^="width"]')) continue;
+    columns?.remove();
+    table.removeAttribute("style");
+  }
+  return body.innerHTML;
+}
+
+/**
+ * Replaces spaces that browsers would not show: at the start of a line, and beside another space. The editor
+ * shows all of them.
+ */
+function preserveSpaces(body: HTMLElement): void {
+  const nodes = body.ownerDocument.createNodeIterator(body);
+  let isAfterBlank = true;
+  for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+    if (node instanceof Element) {
+      isAfterBlank = node.localName !== "img" && (isAfterBlank || !isInline(node));
+    } else if (node instanceof Text && !node.parentElement?.closest("pre")) {
+      const text: string = isAfterBlank ? node.data.replace(/^ /, "\u00a0") : node.data;
+      isAfterBlank = text.endsWith(" ");
+      node.data = text.replace(/ (?= )/g, "\u00a0");
+    }
+  }
+}

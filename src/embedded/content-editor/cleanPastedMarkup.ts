@@ -1,0 +1,60 @@
+import { convertOfficeLists, replaceWingdings } from "./officeSigns.ts";
+import { removeUnreadableColors } from "./removeUnreadableColors.ts";
+
+/** The addresses of images that other users can load, too, or that this page can store in the text. */
+const ALLOWED_IMAGE_PREFIXES = ["http:", "https:", "data:", `blob:${window.origin}/`];
+/**
+ * Chat programs show emojis as images with this alternative text. Some of these images are empty without the
+ * program's own styles.
+ */
+const EMOJI = /^[\p{Extended_Pictographic}\p{Regional_Indicator}]\P{L}*$/u;
+
+/**
+ * Prepares markup from other programs for the editor. It adds lines to tables, because the original ones are
+ * lost. It removes images with addresses that only the user's computer or another page can load.
+ */
+export function cleanPastedMarkup(markup: string): string {
+  const isOwn = markup.includes("data-pm-slice");
+  if (isOwn) return markup;
+  // Word processors put a line end after `<br>` in their markup. With it, the editor would not recognise the
+  // last `<br>` of a paragraph.
+  const joined = markup.replace(/(<br[^>]*>)[\r\n]+/gi, "$1");
+  const { body } = new DOMParser().parseFromString(joined, "text/html");
+  for (const picture of body.querySelectorAll("img")) {
+    if (EMOJI.test(picture.alt)) picture.replaceWith(picture.alt);
+    else if (!ALLOWED_IMAGE_PREFIXES.some((start) => picture.src.startsWith(start)))
+      picture.remove();
+  }
+  for (const table of body.querySelectorAll("table")) addTableBorders(table);
+  // A `<br>` after a block means one empty line, but the editor would show two. An empty paragraph is shown
+  // as one.
+  for (const line of body.querySelectorAll("br:not(.Apple-interchange-newline)")) {
+    const before = line.previousSibling;
+    if (before instanceof Element && before.matches("p, ul, ol, table, h1, h2, h3"))
+      line.replaceWith(body.ownerDocument.createElement("p"));
+  }
+  convertOfficeLists(body);
+  replaceWingdings(body);
+  // Mail programs colour words with `<font>`, but the editor only supports styles.
+  for (const font of body.querySelectorAll<HTMLFontElement>("font[color]")) {
+    const words = body.ownerDocument.createElement("span");
+    words.style.color = font.color;
+    words.append(...font.childNodes);
+    font.replaceWith(words);
+  }
+  removeUnreadableColors(body);
+  return body.innerHTML;
+}
+
+function addTableBorders(table: HTMLTableElement): void {
+  table.setAttribute("border", "1");
+  table.setAttribute("cellspacing", "0");
+  table.setAttribute("cellpadding", "4");
+  if (!table.caption) return;
+  // Move the caption above the table. Otherwise, the editor would start a second table after it, without
+  // lines.
+  const title = table.ownerDocument.createElement("p");
+  title.append(...table.caption.childNodes);
+  table.before(title);
+  table.deleteCaption();
+}

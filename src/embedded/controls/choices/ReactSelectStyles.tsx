@@ -1,0 +1,24 @@
+import createCache from "@emotion/cache";
+import { CacheProvider } from "@emotion/react";
+import type { ReactNode } from "react";
+import { VIEW_SPECIFICITY } from "../../styles/weight.ts";
+
+type StylisPlugin = NonNullable<Parameters<typeof createCache>[0]["stylisPlugins"]>[number];
+
+/**
+ * Gives the package's styles the same specificity as all others of the views. The build can't do that,
+ * because the package creates its styles at runtime.
+ */
+const raiseSpecificity: StylisPlugin = (rule) => {
+  if (rule.type !== "rule" || !Array.isArray(rule.props)) return;
+  // Only changes selectors that start with a class, because the steps of animations are rules, too. The
+  // addition follows the class, because it would be invalid after `::after`.
+  rule.props = rule.props.map((part) => part.replace(/^\.[\w-]+/, `$&${VIEW_SPECIFICITY}`));
+};
+
+const cache = createCache({ key: "embedded", stylisPlugins: [raiseSpecificity] });
+
+/** Must be around all controls of `react-select`. */
+export function ReactSelectStyles({ children }: { children: ReactNode }) {
+  return <CacheProvider value={cache}>{children}</CacheProvider>;
+}

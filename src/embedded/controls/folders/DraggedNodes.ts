@@ -1,0 +1,95 @@
+import type { DraggedThing } from "../../../shared/ui/input/trackPointer.ts";
+import { getPointerPosition, scaleOf } from "../../../shared/ui/scaleOf.ts";
+import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
+
+const SCROLL_EVERY_MS = 30;
+const SCROLL_STEP_PX = 12;
+/**
+ * The list scrolls when the pointer is this close to its upper or lower edge. The distance is small, because
+ * the user must still reach the folders at the top.
+ */
+const MARGIN_PX = 30;
+
+interface Parts {
+  readonly paths: readonly ItemPath[];
+  /** The scrolling element with the folders. Each folder has its path in `data-folder`. */
+  readonly list: HTMLElement;
+  readonly onDrop: (destination: FolderPath) => void;
+}
+
+/** The items and folders that the user is dragging to another folder. */
+export class DraggedNodes implements DraggedThing {
+  readonly #parts: Parts;
+  readonly #label = document.createElement("div");
+  readonly #end = new AbortController();
+  readonly #timer: ReturnType<typeof setInterval>;
+  #target: HTMLElement | undefined;
+  #y: number | undefined;
+
+  constructor(parts: Parts) {
+    const { paths } = parts;
+    this.#parts = parts;
+    this.#label.className = "held-nodes";
+    this.#label.textContent = [paths[0]?.at(-1), paths.length > 1 && `+${paths.length - 1}`]
+      .filter(Boolean)
+      .join(" ");
+    this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
+  }
+
+  get ended(): AbortSignal {
+    return this.#end.signal;
+  }
+
+  follow(event: MouseEvent): void {
+    const { list } = this.#parts;
+    list.after(this.#label);
+    const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
+    const scale = scaleOf(list);
+    const [x, y] = getPointerPosition(event, list);
+    this.#label.style.translate = `${(x - left) / scale}px ${(y - top) / scale}px`;
+    this.#y = y;
+    this.#highlight(this.#findTarget(event.clientX, event.clientY));
+  }
+
+  release(): void {
+    const path = this.#target?.dataset.folder;
+    this.putBack();
+    if (path === undefined) return;
+    // The focused item may disappear from the list.
+    this.#parts.list.focus();
+    this.#parts.onDrop(path.split("/"));
+  }
+
+  putBack(): void {
+    clearInterval(this.#timer);
+    this.#highlight(undefined);
+    this.#label.remove();
+    this.#end.abort();
+  }
+
+  #findTarget(x: number, y: number): HTMLElement | undefined {
+    const { list, paths } = this.#parts;
+    const under = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-folder]");
+    const folder = under?.dataset.folder?.split("/");
+    if (!under || !folder || !list.contains(under)) return undefined;
+    return paths.every((path) => canMove(path, folder)) ? under : undefined;
+  }
+
+  #highlight(target: HTMLElement | undefined): void {
+    delete this.#target?.dataset.drag;
+    this.#target = target;
+    if (target) target.dataset.drag = "over";
+  }
+
+  /**
+   * Scrolls while the pointer is near an edge. `trackPointer` then calls `follow`, because the list fires a
+   * scroll event.
+   */
+  #scroll(): void {
+    if (this.#y === undefined) return;
+    const { list } = this.#parts;
+    const { top, bottom } = list.getBoundingClientRect();
+    if (this.#y < top + MARGIN_PX) list.scrollTop -= SCROLL_STEP_PX;
+    if (this.#y > bottom - MARGIN_PX) list.scrollTop += SCROLL_STEP_PX;
+  }
+}

@@ -1,0 +1,21 @@
+import type { FilterUpdateProxy } from "./FilterHost.ts";
+import { isOfSameDimension } from "./filterItems.ts";
+
+type FilterSetters = Pick<FilterUpdateProxy, "setFilters" | "setDynamicDateSetup">;
+
+/** Creates the object to which the host page's dialogs pass the chosen filters and dates. */
+export function makeFilterUpdateProxy({
+  setFilters,
+  setDynamicDateSetup,
+}: FilterSetters): FilterUpdateProxy {
+  return {
+    applySelections: ({ filterItems = [] }, onDone) => {
+      setFilters(filterItems);
+      onDone?.();
+    },
+    filtersEqual: (one, other) => one.group === other.group && isOfSameDimension(one, other),
+    useClientManagedFilters: () => true,
+    setDynamicDateSetup,
+    setFilters,
+  };
+}

@@ -1,0 +1,53 @@
+import { joinLines } from "../cells/describeWidgetCell.ts";
+import type { GridColumn } from "../columns/GridColumns.ts";
+import { readRowHeader } from "../columns/rowHeaders.ts";
+import { menuButtonClass } from "../menus/menuItems.ts";
+import type { GridLine } from "../rows/GridLine.ts";
+import { findHeader } from "../state/findHeader.ts";
+import type { HeaderStructure } from "../state/swapGrid.ts";
+
+/** A row header, which can span several rows. */
+export interface HeaderSpan {
+  readonly column: GridColumn;
+  readonly line: GridLine;
+  readonly first: number;
+  readonly count: number;
+  readonly text: string;
+  /** For screen readers: the text of the header, followed by those of its groups. */
+  readonly label: string;
+  /** Whether the header has further headers to its right. */
+  readonly isGroup: boolean;
+  readonly menuClass: string | undefined;
+}
+
+/** Returns the headers from the first row to the last, and groups before the headers in them. */
+export function listHeaderSpans(
+  lines: readonly GridLine[],
+  columns: readonly GridColumn[],
+  headers: HeaderStructure,
+): readonly HeaderSpan[] {
+  const ends = new Map<GridColumn, number>();
+  const names = new Map<GridColumn, string>();
+  return lines.flatMap((line, first) =>
+    columns.flatMap((column) => {
+      const { colId } = column.def;
+      const text = readRowHeader(line.row, colId);
+      if (text === undefined || first < (ends.get(column) ?? 0)) return [];
+      const count = Number(readRowHeader(line.row, colId, "span") ?? 1);
+      ends.set(column, first + count);
+      names.set(column, String(text));
+      const isAbove = (other: GridColumn) =>
+        other.left <= column.left && first < (ends.get(other) ?? 0);
+      const label = columns
+        .filter(isAbove)
+        .reverse()
+        .map((other) => names.get(other));
+      const header = findHeader(String(readRowHeader(line.row, colId, "field")), headers);
+      const menuClass = menuButtonClass(header?.menuItems);
+      const isGroup = column !== columns.at(-1);
+      const shown = count === 1 ? joinLines(text) : String(text);
+      const own = { text: shown, label: label.join(", "), isGroup, menuClass };
+      return [{ column, line, first, count, ...own }];
+    }),
+  );
+}

@@ -1,0 +1,33 @@
+const MIN_TEXT_HEIGHT_PX = 16;
+const AROUND_TEXT_PX = 9;
+
+/** Returns the height of each row of headers, from top to bottom. Cuts texts that are too long. */
+export function measureHeaderHeights(grid: HTMLElement, depth: number): readonly number[] {
+  // Measure without a limit first. Texts are rarely too long, and a limit makes the browser lay out all headers
+  // again.
+  grid.removeAttribute("data-cuts-headers");
+  const room = findMaxTextHeight(grid);
+  const texts = Array.from({ length: depth }, () => MIN_TEXT_HEIGHT_PX);
+  for (const cell of grid.querySelectorAll<HTMLElement>("[data-level]")) {
+    const label = cell.querySelector<HTMLElement>(".customHeaderLabel");
+    const level = cell.dataset.level === "last" ? depth - 1 : Number(cell.dataset.level);
+    texts[level] = Math.max(texts[level] ?? 0, label?.offsetHeight ?? 0);
+  }
+  if (texts.some((height) => height > room)) {
+    grid.style.setProperty("--header-text-room", `${room}px`);
+    grid.setAttribute("data-cuts-headers", "");
+  }
+  const most = Math.max(room, MIN_TEXT_HEIGHT_PX);
+  return texts.map((height) => Math.min(height, most) + AROUND_TEXT_PX);
+}
+
+/**
+ * Returns the maximum height of a header's text. Headers never scroll away, so they leave half of the grid to
+ * the rows, if these need it.
+ */
+function findMaxTextHeight(grid: HTMLElement): number {
+  const heightOf = (part: string) =>
+    grid.querySelector<HTMLElement>(`.widgetgrid-${part}`)?.offsetHeight ?? 0;
+  const room = grid.clientHeight - heightOf("totals");
+  return room - Math.min(heightOf("rows"), room / 2);
+}

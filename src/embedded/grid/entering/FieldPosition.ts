@@ -1,0 +1,63 @@
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { scaleOf } from "../../../shared/ui/scaleOf.ts";
+import type { WidgetPanes } from "../drawing/WidgetPanes.ts";
+import type { GridCell } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+
+/** Keeps the input field over the cell whose figure the user is typing. */
+export class FieldPosition {
+  readonly #grid: GridWidget;
+  readonly #panes: WidgetPanes;
+  /** The position and width of the field in the grid, in pixels. */
+  box = { left: 0, top: 0, width: 0 };
+  /** Whether the user has scrolled the cell out of view. The next key scrolls back to it. */
+  isScrolledAway = false;
+
+  constructor(grid: GridWidget, panes: WidgetPanes) {
+    this.#grid = grid;
+    this.#panes = panes;
+    observeFields(this);
+  }
+
+  /**
+   * Call when rows or columns may have moved. Scrolls to the cell, unless the user has scrolled away from it.
+   */
+  keepInView(): void {
+    const { cell } = this.#grid.figureEntry;
+    if (!cell || this.isScrolledAway) return;
+    this.#panes.reveal(cell.place);
+    this.#moveOver(cell.place);
+  }
+
+  scrollBack(): void {
+    this.isScrolledAway = false;
+    this.keepInView();
+  }
+
+  /**
+   * Call when the user has scrolled. This doesn't end the entry, because the mouse wheel may still be turning
+   * while the user types the next figure.
+   */
+  onScroll(): void {
+    const { cell } = this.#grid.figureEntry;
+    if (cell) this.isScrolledAway = !this.#moveOver(cell.place) && this.#grid.hasCell(cell.place);
+  }
+
+  /**
+   * Moves the field over the cell. If the cell is not visible, returns false, and the field stays where it
+   * is.
+   */
+  #moveOver(place: GridCell): boolean {
+    const cell = this.#panes.findVisibleCell(place);
+    if (!cell?.checkVisibility()) return false;
+    const origin = this.#panes.cells.element?.parentElement?.getBoundingClientRect();
+    const { left, top, width } = cell.getBoundingClientRect();
+    const scale = scaleOf(cell);
+    this.box = {
+      left: (left - (origin?.left ?? 0)) / scale,
+      top: (top - (origin?.top ?? 0)) / scale,
+      width: width / scale,
+    };
+    return true;
+  }
+}

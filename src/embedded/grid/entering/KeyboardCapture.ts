@@ -1,0 +1,159 @@
+import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
+import { isFocusable } from "../../../shared/ui/focus.ts";
+import { isInputMethodKey, LOOK_UP_MS } from "../../../shared/ui/input/keys.ts";
+import {
+  replaceNumpadDecimal,
+  typedCharacterOf,
+} from "../../controls/fields/replaceNumpadDecimal.ts";
+import type { FigureEntry } from "./FigureEntry.ts";
+import { meaningOf } from "./figureKeys.ts";
+
+/** Messages and masks take the focus without the user's doing. Users don't type figures in them. */
+const MESSAGES = `:is(dialog, [role=dialog], [role=alertdialog], [aria-modal=true], [role=button],
+  :is(button, [tabindex="-1"]):not([role], select)):not(:read-write)`;
+
+/**
+ * What has the focus:
+ * - `grid`: the cells, or the field over one of them
+ * - `nothing`: no element, or one behind a message or mask
+ * - `message`: a message or mask, in which users don't type
+ * - `other`: anything else, which needs its keys itself
+ */
+type FocusHolder = "grid" | "nothing" | "message" | "other";
+
+/** `part` is the scroller of the grid, or the field over a cell. */
+function findFocusHolder(part: HTMLElement): FocusHolder {
+  const focused = findFocusedElement();
+  if (focused.parentElement === part.parentElement) return "grid";
+  if (focused === document.body || !isFocusable(focused)) return "nothing";
+  // A custom element may contain a field that scripts can't find.
+  const isHidden = focused.localName.includes("-") && focused.hasAttribute("role");
+  return !isHidden && focused.matches(MESSAGES) ? "message" : "other";
+}
+
+/**
+ * Returns the field in which the user is typing a figure, if there is one. Call with the scroller of the
+ * grid.
+ */
+export function findFigureField({ parentElement: grid }: Element): HTMLInputElement | null {
+  return grid?.querySelector<HTMLInputElement>(".grid-cell-edit-numeric-input") ?? null;
+}
+
+/** Whether the grid can take the focus, because no element outside of it needs the focus. */
+export function canGridTakeFocus(part: HTMLElement): boolean {
+  const holder = findFocusHolder(part);
+  return holder === "grid" || holder === "nothing";
+}
+
+/**
+ * Decides which keys are for the grid. Users who type from paper don't see that a message, a mask or a script
+ * has taken the focus. So while they enter figures, the grid gets their keys until they click elsewhere.
+ */
+export class KeyboardCapture {
+  readonly #scroller: HTMLElement;
+  readonly #figureEntry: FigureEntry;
+  readonly #cursor: GridCursor;
+  /**
+   * The element around a field in which the user is typing elsewhere. The field itself may be hidden for a
+   * moment, for example while a chat sends its text.
+   */
+  #elsewhere: Element | null | undefined = undefined;
+  /** The time when the grid last got a key, or when the focus last moved. */
+  #heldAt = Number.NEGATIVE_INFINITY;
+
+  /** The cursor handles the keys that don't belong to a figure. */
+  constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
+    this.#scroller = scroller;
+    this.#figureEntry = figureEntry;
+    this.#cursor = cursor;
+  }
+
+  /** Handles keys until the returned function is called. */
+  listen(): () => void {
+    const end = new AbortController();
+    const listening = { capture: true, signal: end.signal };
+    document.addEventListener("keydown", this.#onKeyDown, listening);
+    document.addEventListener("focusout", this.#noteTime, listening);
+    return () => end.abort();
+  }
+
+  readonly #noteTime = (): void => {
+    this.#heldAt = performance.now();
+  };
+
+  readonly #onKeyDown = (event: KeyboardEvent): void => {
+    if (isInputMethodKey(event)) return;
+    const holder = findFocusHolder(this.#scroller);
+    this.#noteTypingElsewhere(holder);
+    if (!this.#isForGrid(event, holder)) {
+      this.#figureEntry.clearUnsavedMessages();
+      return;
+    }
+    this.#noteTime();
+    const field = findFigureField(this.#scroller);
+    (field ?? this.#scroller).focus({ preventScroll: true });
+    const isCaretAtEnd = field?.selectionEnd === field?.value.length;
+    const isFor = this.#figureEntry.handleKey(event, this.#cursor, isCaretAtEnd);
+    if (!this.#figureEntry.cell) this.#scroller.focus({ preventScroll: true });
+    if (isFor === "page") return;
+    event.stopPropagation();
+    if (isFor === "grid") this.#cursor.onKeyDown(event);
+    else if (isFor === "field" && field) this.#typeInto(event, field);
+    else event.preventDefault();
+  };
+
+  #noteTypingElsewhere(holder: FocusHolder): void {
+    const isOver = !this.#elsewhere?.checkVisibility({
+      checkOpacity: true,
+      checkVisibilityCSS: true,
+    });
+    if (holder === "grid" || isOver) this.#elsewhere = undefined;
+    if (holder === "other") this.#elsewhere ??= document.activeElement?.parentElement;
+  }
+
+  #isForGrid(event: KeyboardEvent, holder: FocusHolder): boolean {
+    if (!this.#figureEntry.isUnderWay) return findFocusedElement() === this.#scroller;
+    if (holder === "other" || this.#elsewhere) return false;
+    if (holder !== "message") return true;
+    // These keys would close the message. Users who have had the time to see it want that.
+    const isAnswer = event.key === "Enter" || event.key === "Tab";
+    if (isAnswer) return performance.now() - this.#heldAt < LOOK_UP_MS;
+    const { between } = meaningOf(event);
+    return between === "writes" || between === "leads";
+  }
+
+  /**
+   * Browsers write into the field themselves, but not if it can't have the focus, for example behind a
+   * message.
+   */
+  #typeInto(event: KeyboardEvent, field: HTMLInputElement): void {
+    if (receivesKeys(field)) {
+      replaceNumpadDecimal(event);
+      return;
+    }
+    event.preventDefault();
+    const key = typedCharacterOf(event);
+    const end = field.selectionEnd ?? 0;
+    const start = field.selectionStart ?? end;
+    const before = start < end ? start : Math.max(0, start - 1);
+    const after = start < end ? end : end + 1;
+    if (key === "ArrowLeft") field.setSelectionRange(before, before);
+    else if (key === "ArrowRight") field.setSelectionRange(after, after);
+    else if (key === "Backspace") field.setRangeText("", before, end, "end");
+    else if (key.length === 1) field.setRangeText(key, start, end, "end");
+    this.#figureEntry.changeText(field.value);
+  }
+}
+
+/** Whether the browser writes keys into the field. It doesn't behind a mask. */
+function receivesKeys(field: Element): boolean {
+  const isSeen = field.checkVisibility({ checkVisibilityCSS: true });
+  return document.activeElement === field && isSeen && isFocusable(field);
+}
+
+/** Also finds the focused element within custom elements, if they allow that. */
+function findFocusedElement(): Element {
+  let focused = document.activeElement ?? document.body;
+  while (focused.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+  return focused;
+}

@@ -1,0 +1,97 @@
+import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
+import { hasKeyboardOnScreen } from "../../../shared/ui/floating/getVisibleArea.ts";
+import { COLUMN_EDGE } from "../drawing/HeaderPointer.ts";
+import { findElementBelowMask, findTopmostElement, isOnCover, isOnScrollbar } from "./covers.ts";
+import type { FigureEntry } from "./FigureEntry.ts";
+import { canGridTakeFocus, findFigureField } from "./KeyboardCapture.ts";
+
+/**
+ * A click can bring the window to the front. Its `mousedown` then follows the window's `focus` event within
+ * this time.
+ */
+const RETURN_MS = 300;
+
+/** Ends the entry of figures when the user clicks elsewhere. */
+export class OutsideClicks {
+  readonly #scroller: HTMLElement;
+  readonly #figureEntry: FigureEntry;
+  readonly #cursor: GridCursor;
+  /** The time when the window last came to the front. */
+  #returnedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
+    this.#scroller = scroller;
+    this.#figureEntry = figureEntry;
+    this.#cursor = cursor;
+  }
+
+  /** Listens until the returned function is called. */
+  listen(): () => void {
+    const end = new AbortController();
+    const listening = { capture: true, signal: end.signal };
+    // Listen on the window, because pages may stop events before they reach the document.
+    addEventListener("mousedown", this.#onMouseDown, listening);
+    document.addEventListener("focusout", this.#onFocusOut, listening);
+    addEventListener("focus", this.#onFocus, { signal: end.signal });
+    return () => end.abort();
+  }
+
+  get #isReturning(): boolean {
+    return performance.now() - this.#returnedAt < RETURN_MS;
+  }
+
+  readonly #onFocus = ({ target }: Event): void => {
+    if (target === window) this.#returnedAt = performance.now();
+  };
+
+  readonly #onMouseDown = (event: MouseEvent): void => {
+    this.#figureEntry.clearUnsavedMessages();
+    const masked = this.#figureEntry.canBegin
+      ? findElementBelowMask(event, this.#scroller)
+      : undefined;
+    const isLed = masked !== undefined && this.#cursor.leadToCell(masked);
+    if (this.#figureEntry.holdsRows && (isLed || this.#isOutside(event))) {
+      if (isLed || this.#isOnRow(event)) this.#figureEntry.continueInOtherRow();
+      else this.#figureEntry.endEntry();
+    }
+    if (!isLed) return;
+    // After a click on a member, the page covers the grid with a mask for a while. A click through this mask
+    // is for the cell below it.
+    event.preventDefault();
+    this.#scroller.focus({ preventScroll: true });
+  };
+
+  #isOnRow({ target }: MouseEvent): boolean {
+    const rows = this.#scroller.querySelector(".widgetgrid-rows");
+    return target instanceof Node && rows?.contains(target) === true;
+  }
+
+  /** False if the click answers a message, brings the window to the front, scrolls, or resizes a column. */
+  #isOutside(event: MouseEvent): boolean {
+    const { target } = event;
+    const scroller = this.#scroller;
+    const grid = scroller.parentElement ?? scroller;
+    const field = findFigureField(scroller);
+    if (!(target instanceof Element) || target === field) return false;
+    if (target === scroller) return !isOnScrollbar(event, target);
+    if (grid.contains(target)) return !target.matches(COLUMN_EDGE);
+    const isAnswer = !canGridTakeFocus(scroller) && document.activeElement?.contains(target);
+    return !isAnswer && !this.#isReturning && !isOnCover(event, field ?? scroller, grid);
+  }
+
+  /**
+   * When the user clicks into a frame, or closes the on-screen keyboard, there is no `mousedown`. But the
+   * field loses the focus.
+   */
+  readonly #onFocusOut = ({ target }: FocusEvent): void => {
+    const field = findFigureField(this.#scroller);
+    const isOfField = field !== null && target === field && findTopmostElement(field) === field;
+    // The on-screen keyboard takes a moment to disappear, so it is still there if the user is closing it.
+    const isOnScreen = isOfField && hasKeyboardOnScreen();
+    setTimeout(() => {
+      if (document.activeElement?.matches("iframe:hover")) this.#figureEntry.endEntry();
+      const isClosed = document.hasFocus() && document.activeElement === document.body;
+      if (isOnScreen && isClosed && !this.#isReturning) this.#figureEntry.finishFigure();
+    });
+  };
+}

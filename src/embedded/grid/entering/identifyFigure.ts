@@ -1,0 +1,69 @@
+import { format } from "../../../shared/text/texts.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
+import { isEditable } from "../columns/ColumnDef.ts";
+import type { GridCell } from "../GridActions.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import {
+  type CellMember,
+  type FocusStep,
+  findSelectedBy,
+  focusPathOf,
+  keyDimensionOf,
+  memberOf,
+  memberSideOf,
+} from "../members/cellMember.ts";
+import { findHeader } from "../state/findHeader.ts";
+
+/** Returns the member and the measure of a figure, as the server expects them. */
+export function identifyFigure(grid: GridWidget, place: GridCell) {
+  const side = memberSideOf(grid, "dateTime");
+  const focusPath = focusPathOf(grid, place, side);
+  const member = memberOf(grid, place, side);
+  return {
+    focusId: member.hostcode,
+    focusPath,
+    ...(focusPath ? {} : focusWithoutPath(grid, member)),
+    measureName: findMeasureName(grid, place, side),
+  };
+}
+
+/** No figure is longer than this, but users may paste all cells of a spreadsheet. */
+const MAX_SHOWN_LENGTH = 30;
+
+/** Returns the message that a figure was not saved. */
+export function describeUnsavedFigure(grid: GridWidget, place: GridCell | undefined, text: string) {
+  const name = place ? nameMember(place) : grid.host.widgetRecord.get("title");
+  const start = text.length > MAX_SHOWN_LENGTH ? `${text.slice(0, MAX_SHOWN_LENGTH)}…` : text;
+  return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
+}
+
+/** If the measures are rows, the members are columns. */
+function nameMember({ line, def }: GridCell): unknown {
+  return isEditable(def) ? line.row?.member : def.headerName;
+}
+
+/** Returns the name of the variable that the figure belongs to. */
+function findMeasureName({ state }: GridWidget, { def, line }: GridCell, side: "row" | "column") {
+  const { columns, rows } = state.gridData;
+  const isOfColumn = side === "row";
+  const key = isOfColumn ? def.colId : String(line.row?.["member-field"]);
+  const structures = isOfColumn ? [columns, rows] : [rows, columns];
+  return findHeader(key, ...structures)?.userDefinedVariableName;
+}
+
+/** Whether the grid contains one of these variables, in its columns or rows. */
+export function hasMeasure({ state }: GridWidget, names: ReadonlySet<unknown>): boolean {
+  const { columns, rows } = state.gridData;
+  const headers = [columns, rows].flatMap((side) => Object.values(side?.headerMap ?? {}));
+  return headers.some(({ userDefinedVariableName }) => names.has(userDefinedVariableName));
+}
+
+/** Line items and dates are not members and have no path, but the server expects one. */
+function focusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
+  const selectedBy = findSelectedBy(grid, 1);
+  const isLineItem = selectedBy?.byType === "lineItem";
+  const hostCode = isLineItem ? memberName : dates?.[0];
+  if (hostCode === undefined) return {};
+  const focusPath: readonly FocusStep[] = [{ hostCode, keyDim: keyDimensionOf(grid, 1) }];
+  return { focusId: hostCode, focusPath };
+}

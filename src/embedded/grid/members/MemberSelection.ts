@@ -1,0 +1,158 @@
+import { toObject, toObjects } from "../../../shared/core/json.ts";
+import { observeFields } from "../../../shared/core/observeFields.ts";
+import { readNumber } from "../../../shared/core/readers.ts";
+import type { GridWidget } from "../GridWidget.ts";
+import type { GridLine } from "../rows/GridLine.ts";
+import type { SelectedMember, WidgetData } from "../state/GridStateValue.ts";
+import type { FocusStep } from "./cellMember.ts";
+
+/**
+ * The selected member of a grid. By default, that is the selected member in the widget's record, until the
+ * user clicks another one.
+ */
+export class MemberSelection {
+  readonly #grid: GridWidget;
+  /** Selections that the server has refused, each with the previous selection. */
+  readonly #refused = new WeakMap<object, unknown>();
+  /**
+   * The row that the user has selected instead of the member in the widget's record. If the user has removed
+   * the selection, `line` is undefined.
+   */
+  chosen: { readonly line: GridLine | undefined } | undefined = undefined;
+  /** The selections that the server has not answered yet, from the first to the last. */
+  pendingRequests: readonly object[] = [];
+
+  constructor(grid: GridWidget) {
+    this.#grid = grid;
+    observeFields(this);
+  }
+
+  get line(): GridLine | undefined {
+    const { rows, state } = this.#grid;
+    if (this.chosen) {
+      const { line } = this.chosen;
+      return line && this.#grid.findLine(line.key);
+    }
+    const { encodedHostCode } = state.widgetData.selectedMember ?? {};
+    if (!encodedHostCode) return undefined;
+    const way = this.#nestedPath;
+    const isMeant = (line: GridLine) => (way ? way === pathKeyOf(line.pathList) : !line.parent);
+    return rows.lines.find(
+      (line) => line.row?.encodedHostcode === encodedHostCode && isMeant(line),
+    );
+  }
+
+  /**
+   * The path of the selected member, if it is below another member. The first level may contain a member with
+   * the same code.
+   */
+  get #nestedPath(): string | undefined {
+    const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
+    const isOfMember =
+      path.at(-1)?.hostCode === this.#grid.state.widgetData.selectedMember?.hostCode;
+    return path.length > 1 && isOfMember ? pathKeyOf(path) : undefined;
+  }
+
+  /**
+   * Returns the index of the record's selected member among the rows of the first level. Undefined if the
+   * member is not on this page.
+   */
+  findIndex(): number | undefined {
+    const { gridData, gridView, widgetData } = this.#grid.state;
+    const index = readNumber(widgetData.selectedMember?.index) ?? -1;
+    const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
+    if (index < 0) return undefined;
+    if (gridView.infiniteGridScrolling || !pageSize) return index;
+    return Math.floor(index / pageSize) === currentPage - 1 ? index % pageSize : undefined;
+  }
+
+  /** Shows only this row as selected, or no row. */
+  choose(line: GridLine | undefined): void {
+    this.chosen = { line: line?.row?.hostcode === undefined ? undefined : line };
+  }
+
+  /**
+   * Shows a member as selected before the server answers. If the member was already selected, the selection
+   * is removed. Returns a function that reverts this.
+   */
+  markSelected(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
+    const { widgetRecord } = this.#grid.host;
+    const before = { chosen: this.chosen, path: widgetRecord.get("selectedPath") };
+    if (line) this.choose(this.line?.key === line.key ? undefined : line);
+    if (path) widgetRecord.set("selectedPath", path);
+    const { chosen } = this;
+    return () => {
+      if (line && chosen) this.#refused.set(chosen, before.chosen);
+      if (path) this.#refused.set(path, before.path);
+      this.chosen = this.#withoutRefused(this.chosen);
+      widgetRecord.set("selectedPath", this.#withoutRefused(widgetRecord.get("selectedPath")));
+    };
+  }
+
+  /**
+   * Returns the last selection that was not refused. The user may have selected several members before the
+   * first answer arrived.
+   */
+  #withoutRefused<Selected>(selected: Selected): Selected {
+    const key = Object(selected);
+    if (!this.#refused.has(key)) return selected;
+    return this.#withoutRefused(this.#refused.get(key) as Selected);
+  }
+
+  /**
+   * Shows the record's selected member again, unless the server has not yet answered a selection by the user.
+   */
+  showRecordedMember(): void {
+    if (this.pendingRequests.length === 0) this.chosen = undefined;
+  }
+
+  /**
+   * Shows what the server says about the member that was clicked. A second click removes the selection, but
+   * the answer to the first one may have been lost. So only the server knows whether the member is selected.
+   */
+  applyAnswer(line: GridLine, told: unknown): void {
+    const { encodedHostCode, hostCode } = toObject(told);
+    const isSelected = Boolean(encodedHostCode ?? hostCode);
+    const isMarked = this.chosen?.line !== undefined;
+    if (!told || this.pendingRequests.length > 0 || isSelected === isMarked) return;
+    this.choose(isSelected ? line : undefined);
+  }
+
+  /**
+   * Whether the record has another selected member than before. A member that was clicked in this grid
+   * doesn't count, because it is already visible.
+   */
+  isOtherMember({ selectedMember }: WidgetData): boolean {
+    const code = this.#grid.state.widgetData.selectedMember?.encodedHostCode;
+    const known = [selectedMember?.encodedHostCode, this.chosen?.line?.row?.encodedHostcode];
+    return this.pendingRequests.length === 0 && !known.includes(code);
+  }
+
+  /**
+   * Call when the selected member in the record may have changed, but not the rows. Returns whether it has
+   * changed.
+   */
+  updateFromRecord(before: WidgetData): boolean {
+    const { selectedMember } = this.#grid.state.widgetData;
+    // Keep the row that the user has selected. For rows below others, the record doesn't tell which of them
+    // it is.
+    const { hostcode } = this.chosen?.line?.row ?? {};
+    if (hostcode !== undefined && hostcode === selectedMember?.hostCode) return false;
+    if (isSameMember(selectedMember, before.selectedMember) || this.pendingRequests.length > 0)
+      return false;
+    this.chosen = undefined;
+    return true;
+  }
+}
+
+/**
+ * Compares only the codes. Servers send the selected member with each answer, and its index can change when
+ * the rows are sorted.
+ */
+function isSameMember(one: SelectedMember = {}, other: SelectedMember = {}): boolean {
+  return one.encodedHostCode === other.encodedHostCode && one.hostCode === other.hostCode;
+}
+
+function pathKeyOf(path: readonly { readonly hostCode?: unknown }[]): string {
+  return JSON.stringify(path.map(({ hostCode }) => hostCode));
+}

@@ -1,0 +1,67 @@
+import type { HostRecord } from "../../host/HostApi.ts";
+import type { WidgetRecord } from "../../host/hostPage.ts";
+import type { NeededColumns } from "../columns/addHeaders.ts";
+import { buildGridColumnDefs, putDatesLast } from "../columns/buildGridColumnDefs.ts";
+import {
+  buildRowHeaderColumnDefs,
+  headerTreeDepth,
+  writeRowHeaders,
+} from "../columns/rowHeaders.ts";
+import { UNCHANGED } from "./drillOrder.ts";
+import type { GridData, GridStateValue, GridViewFlags } from "./GridStateValue.ts";
+import {
+  isSwapped,
+  readGridData,
+  readGridRecord,
+  readGridView,
+  readWidgetData,
+  widgetTypeOf,
+} from "./readGridState.ts";
+
+const NOTHING: NeededColumns = { headers: {}, widths: {} };
+
+export function createGridStateValue(
+  record: WidgetRecord,
+  needed = NOTHING,
+  drillOrder = UNCHANGED,
+): GridStateValue {
+  const gridView = readGridView(record);
+  const given = readGridData(record, needed);
+  const { rowColumnDefs, ...rows } = buildRowHeaders(given, gridView, record);
+  const dataColumnDefs = buildColumns(given, gridView, record);
+  return {
+    gridRecord: readGridRecord(record),
+    gridView,
+    gridData: { ...given, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
+    widgetData: readWidgetData(record, drillOrder),
+    needed,
+    rowColumnDefs,
+    dataColumnDefs,
+  };
+}
+
+/** Builds the columns for the headers of rows, and writes the texts of these headers into the rows. */
+function buildRowHeaders(
+  gridData: GridData,
+  gridView: GridViewFlags,
+  record: HostRecord,
+): Pick<GridData, "records" | "rowTotals"> & Pick<GridStateValue, "rowColumnDefs"> {
+  const { records, rowTotals } = gridData;
+  if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
+  const ofRows = gridView.displayAnyGridSummaryRow
+    ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
+    : // If members are columns, the secondary flags hide totals in rows. `false` selects these flags.
+      { ...gridView, renderHeaders: !isSwapped(record) };
+  const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: ofRows, isUnsortable: true });
+  const depth = headerTreeDepth(rowDefs);
+  const grouping = record.getPath("properties.columnsGroupedBySansDefault");
+  const { widths, ...rows } = writeRowHeaders(gridData, rowDefs, depth);
+  return { ...rows, rowColumnDefs: buildRowHeaderColumnDefs(depth, gridData, grouping, widths) };
+}
+
+function buildColumns(gridData: GridData, gridView: GridViewFlags, record: HostRecord) {
+  const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
+  const isUnsortable = widgetTypeOf(record) === "crosstab";
+  const surroundings = { gridView, hasChildRows, isUnsortable };
+  return putDatesLast(buildGridColumnDefs(gridData.columns, surroundings));
+}

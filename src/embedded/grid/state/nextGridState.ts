@@ -1,0 +1,44 @@
+import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
+import { createGridStateValue } from "./createGridStateValue.ts";
+import type { DrillOrderChange } from "./drillOrder.ts";
+import type { GridStateValue } from "./GridStateValue.ts";
+import { VIEW_PROPERTIES } from "./readGridState.ts";
+
+/** Whether an answer has changed a property of the widget that decides which parts of the grid are shown. */
+export function changesView({ properties }: ChangedFields): boolean {
+  if (!properties) return false;
+  const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
+  return properties === true || names.some((name) => properties[name]);
+}
+
+/**
+ * Returns the state after an answer. `changed` tells what was new in it. Unchanged parts stay the same
+ * objects.
+ */
+export function nextGridState(
+  before: GridStateValue,
+  record: WidgetRecord,
+  changed: ChangedFields,
+  drillOrder?: DrillOrderChange,
+): GridStateValue {
+  const now = createGridStateValue(record, before.needed, drillOrder);
+  const { swapGrid } = changed;
+  const hasOtherView = changesView(changed);
+  const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
+  // The texts of row headers are stored in the rows. If other headers are shown, the rows must be read again.
+  const isReadAnew = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);
+  const hasOtherColumns = hasOtherView || swapGrid === true || Boolean(swapGrid?.columns);
+  const { gridRecord, gridData } = isReadAnew ? now : before;
+  const { rowColumnDefs } = isReadAnew && hasRowHeaders ? now : before;
+  const { dataColumnDefs } = hasOtherColumns ? now : before;
+  const isSame = rowColumnDefs === before.rowColumnDefs && dataColumnDefs === before.dataColumnDefs;
+  const columnDefs = isSame ? before.gridData.columnDefs : [...rowColumnDefs, ...dataColumnDefs];
+  const { numCheckedMembers } = now.gridData;
+  return {
+    ...now,
+    gridRecord,
+    gridData: { ...gridData, columnDefs, numCheckedMembers },
+    rowColumnDefs,
+    dataColumnDefs,
+  };
+}

@@ -1,0 +1,26 @@
+const OWNERS = ".embedded-view, .embedded-hosted";
+
+/**
+ * Restores the scroll positions in a view after the host page has moved its element, for example into a tab.
+ * The browser resets them without a scroll event, so a grid would still draw the rows for the old position.
+ * But it also restarts all animations, which this function detects.
+ */
+export function keepScrollPositions(view: HTMLElement): void {
+  const positions = new WeakMap<Element, ScrollToOptions>();
+  const note = ({ target }: Event) => {
+    // Ignore elements that the host page has put into the view.
+    const isOurs = target instanceof Element && target.closest(OWNERS) === view;
+    if (!isOurs) return;
+    positions.set(target, { left: target.scrollLeft, top: target.scrollTop, behavior: "instant" });
+  };
+  const restore = ({ target }: Event) => {
+    if (target !== view) return;
+    for (const element of view.querySelectorAll("*")) {
+      const position = positions.get(element);
+      if (position) element.scrollTo(position);
+    }
+  };
+  view.style.animation = "embedded-view-placed 1ms";
+  view.addEventListener("scroll", note, { capture: true, passive: true });
+  view.addEventListener("animationstart", restore);
+}

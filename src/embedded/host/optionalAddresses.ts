@@ -1,0 +1,38 @@
+import { getResourceText } from "../text/pageTexts.ts";
+import type { WidgetId } from "./HostApi.ts";
+import { addressOf, type RequestFailure, request } from "./request.ts";
+
+/*
+ * Some servers don't support these requests. Without the answer, a dialog shows a message, or works without
+ * the data. The README describes the requests and their answers.
+ */
+
+const pathTo = (sid: string, widgetId: WidgetId) =>
+  ["api", "dashboards", sid, "widgets", widgetId] as const;
+
+export const optionalAddresses = {
+  sorts: (sid: string, widgetId: WidgetId) => addressOf(...pathTo(sid, widgetId), "sorts"),
+  sparkline: (sid: string, widgetId: WidgetId, dataIndex: string) =>
+    addressOf(...pathTo(sid, widgetId), "columns", dataIndex, "sparkline"),
+  timeFrames: (name: "getoverrides" | "setoverrides") => addressOf("api", "widgets", name),
+  filterDimensions: (sid: string) => addressOf("api", "dashboards", sid, "filter-dimensions"),
+  cohorts: (keyId: WidgetId, dimId: WidgetId) => addressOf("api", "cohorts", keyId, dimId),
+  traces: () => addressOf("api", "traces"),
+};
+
+const NOT_FOUND = 404;
+
+/**
+ * Like `request`, for the addresses in `extras`. If the server doesn't support the request, the failure says
+ * so, and the user can't retry.
+ */
+export async function requestOptional(...question: Parameters<typeof request>): Promise<unknown> {
+  try {
+    return await request(...question);
+  } catch (failure) {
+    const { response }: RequestFailure = Object(failure);
+    if (response?.status !== NOT_FOUND) throw failure;
+    const missing: RequestFailure = { message: getResourceText("NOT_OFFERED"), isFinal: true };
+    throw missing;
+  }
+}

@@ -1,8 +1,0 @@
-import { type Context, useContext } from "react";
-
-/** Returns the state that the page must have put around this view. Throws if it is missing. */
-export function useAround<State>(context: Context<State | undefined>, name: string): State {
-  const state = useContext(context);
-  if (state === undefined) throw new Error(`This view needs a ${name} around it.`);
-  return state;
-}

@@ -1,4 +1,0 @@
-/** Removes the `<em>` tags that servers put into the names of some filters. */
-export function withoutMarks(name: string): string {
-  return name.replaceAll(/<\/?em>/g, "");
-}

@@ -1,0 +1,135 @@
+import { observer } from "mobx-react-lite";
+import { type ComponentType, type FunctionComponent, useContext, useEffect, useState } from "react";
+import { toObject } from "../../shared/core/json.ts";
+import { observeFields } from "../../shared/core/observeFields.ts";
+import { withTimeout } from "../../shared/core/withTimeout.ts";
+import { LoadingMask } from "../controls/LoadingMask.tsx";
+import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { PageTexts } from "../text/PageTexts.tsx";
+import { CloseContext, findCloseHandler } from "./closing.ts";
+import { DialogFrame, LeaveButton } from "./DialogFrame.tsx";
+import { FailureMessage } from "./FailureMessage.tsx";
+import { useViewKey, WorkContext } from "./subject.ts";
+import "./lazy-view.css";
+
+type PropsOf<View> = View extends ComponentType<infer Props extends object> ? Props : never;
+
+/**
+ * Creates a view whose code is loaded when it is first drawn. `name` is its export in the module. `startsOf`
+ * returns the properties that are initial values: if they change, the view starts again.
+ */
+export function lazyView<Module, Name extends keyof Module>(
+  load: () => Promise<Module>,
+  name: Name,
+  startsOf: (properties: PropsOf<Module[Name]>) => readonly unknown[] = () => [],
+): FunctionComponent<PropsOf<Module[Name]>> {
+  type Props = PropsOf<Module[Name]>;
+  const part = new ViewLoader(async () => (await load())[name] as ComponentType<Props>);
+  return (props) => (
+    <PageTexts>
+      <PartView part={part} properties={props} starts={startsOf(props)} />
+    </PageTexts>
+  );
+}
+
+/** The code of one view, shared by all places that show it. */
+class ViewLoader<Props> {
+  readonly #fetch: () => Promise<ComponentType<Props>>;
+  /** Undefined until it has loaded. */
+  View: ComponentType<Props> | undefined;
+  isLoading = false;
+  failures = 0;
+
+  constructor(fetch: () => Promise<ComponentType<Props>>) {
+    this.#fetch = fetch;
+    observeFields(this);
+  }
+
+  async load(): Promise<void> {
+    if (this.View || this.isLoading) return;
+    this.isLoading = true;
+    // Not affected by the timeout below, so that a late view still appears.
+    const fetched = this.#fetch().then((View) => {
+      this.View = View;
+    });
+    try {
+      await withTimeout(fetched);
+    } catch {
+      this.failures += 1;
+    }
+    this.isLoading = false;
+  }
+}
+
+type PartViewProps<Props> = {
+  part: ViewLoader<Props>;
+  properties: Props;
+  starts: readonly unknown[];
+};
+
+const PartView = observer(function PartView<Props extends object>(given: PartViewProps<Props>) {
+  const { part, properties, starts } = given;
+  const { View, load } = part;
+  const closeAround = useContext(CloseContext);
+  const workAround = useContext(WorkContext);
+  const [ownWork] = useState(() => ({}));
+  const work = workAround ?? ownWork;
+  const subject = useViewKey(properties, starts, work);
+  const onClose = findCloseHandler(properties) ?? closeAround;
+  useEffect(() => void load(), [load]);
+  if (View) {
+    // Only a state with a view inside passes the function on. A view that is only a part of a window must not
+    // close it.
+    return (
+      <CloseContext value={toObject(properties).children ? onClose : undefined}>
+        <WorkContext value={work}>
+          <View key={subject} {...properties} />
+        </WorkContext>
+      </CloseContext>
+    );
+  }
+  return <Missing part={part} onClose={onClose} />;
+});
+
+function Waiting() {
+  return (
+    <div className="embedded-part">
+      <LoadingMask isShown />
+    </div>
+  );
+}
+
+type MissingProps = {
+  part: Pick<ViewLoader<never>, "failures" | "isLoading" | "load">;
+  /** Undefined if the view is a part of the page, not a window. */
+  onClose: (() => void) | undefined;
+};
+
+/** Shown while the code of a view is loading, or if that has failed. */
+const Missing = observer(function Missing({ part, onClose }: MissingProps) {
+  const { failures, isLoading, load } = part;
+  const texts = useEmbeddedTexts();
+  // After a second failure, only a reload helps: the server may have newer files by now, and some browsers
+  // don't repeat a failed import.
+  const reason = failures > 1 ? texts.RELOAD_NEEDED : texts.SERVER_UNABLE_TO_RESPOND;
+  const isWaiting = isLoading || failures === 0;
+  const message = isWaiting ? undefined : reason;
+  if (!onClose) {
+    return isWaiting ? <Waiting /> : <FailureMessage message={message} onRetry={load} />;
+  }
+  return (
+    <DialogFrame
+      className="embedded-part"
+      part="embedded-part"
+      title={failures > 0 ? texts.ERROR : texts.LOADING}
+      hasHeader={failures > 0}
+      isLoading={isWaiting}
+      message={message}
+      onRetry={load}
+      onClose={onClose}
+      footer={<LeaveButton text={texts.IDS_ST_CLOSE_C} />}
+    >
+      {null}
+    </DialogFrame>
+  );
+});

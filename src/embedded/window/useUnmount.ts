@@ -1,0 +1,13 @@
+import { useEffect, useRef } from "react";
+
+/** Calls `onLeave` when the view has been unmounted for good. `onLeave` must not change between renders. */
+export function useUnmount(onLeave: () => void): void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    // In development, React unmounts each view once and mounts it again at once.
+    clearTimeout(timer.current);
+    return () => {
+      timer.current = setTimeout(onLeave);
+    };
+  }, [onLeave]);
+}

@@ -1,0 +1,45 @@
+import { type Box, bottom, overlap, right } from "../../../shapes.ts";
+import type { PointLabel } from "../../labels.ts";
+import type { Layout } from "../../layout.ts";
+import { Obstacles } from "./Obstacles.ts";
+import { centreLabel, type PlacedLabel } from "./placeLabel.ts";
+import { moveBeside } from "./sides.ts";
+
+/** In the order in which they are tried. */
+const SIDES = ["top", "right", "bottom", "left"] as const;
+
+/** Whether a name covers no labels of the axes. On the right, it may extend beyond the plot. */
+function isWithin({ plot, width }: Layout, box: Box): boolean {
+  return (
+    box.left >= plot.left &&
+    box.top >= plot.top &&
+    right(box) <= width &&
+    bottom(box) <= bottom(plot)
+  );
+}
+
+/**
+ * Places the names of single points in a scatter chart. Names that would cover other names or points on all
+ * sides are left out.
+ */
+export function placePointNames(
+  layout: Layout,
+  anchorOf: (label: PointLabel) => Box | undefined,
+): PlacedLabel[] {
+  const anchored = layout.labels.flatMap((label) => {
+    const point = label.series.type.labels === "beside" ? anchorOf(label) : undefined;
+    return point ? [{ label, point }] : [];
+  });
+  const points = new Obstacles(anchored.map(({ point }) => point));
+  const placed: PlacedLabel[] = [];
+  for (const { label, point } of anchored) {
+    const box = SIDES.map((side) => moveBeside(centreLabel(label, point, 0), point, side)).find(
+      (place) =>
+        isWithin(layout, place) &&
+        !points.findOverlapping(place) &&
+        !placed.some((other) => overlap(other.box, place)),
+    );
+    if (box) placed.push({ label, box, isInside: false, rotation: 0 });
+  }
+  return placed;
+}

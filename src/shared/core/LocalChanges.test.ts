@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { LocalChanges } from "./LocalChanges.ts";
+
+test("answers in any order have what was done since each was asked for, and nothing twice", () => {
+  const changes = new LocalChanges<readonly string[]>();
+  const rename = (from: string, to: string) =>
+    changes.add((names) => names.map((name) => (name === from ? to : name)));
+  const first = changes.trackFromNow();
+  rename("stock", "store");
+  const second = changes.trackFromNow();
+  rename("store", "shop");
+  changes.add((names) => names.filter((name) => name !== "gone"));
+  const third = changes.trackFromNow();
+
+  // Another user has created a new "stock" meanwhile.
+  expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);
+  expect(second(["store", "gone", "stock"])).toEqual(["shop", "stock"]);
+  expect(first(["gone", "stock"])).toEqual(["shop"]);
+  expect(first(["shop"])).toEqual(["shop"]);
+});

@@ -1,0 +1,19 @@
+type Change<Value> = (value: Value) => Value;
+
+/**
+ * Local changes to data that the server stores. An answer that was requested before a change may still hold
+ * the old data, so the change is applied to it again. Applying a change twice must have no further effect.
+ */
+export class LocalChanges<Value> {
+  #all: readonly Change<Value>[] = [];
+
+  add(change: Change<Value>): void {
+    this.#all = [...this.#all, change];
+  }
+
+  /** Call before sending a request. The returned function applies all later changes to the answer. */
+  trackFromNow(): Change<Value> {
+    const { length } = this.#all;
+    return (answer) => this.#all.slice(length).reduce((value, change) => change(value), answer);
+  }
+}

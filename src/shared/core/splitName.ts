@@ -1,0 +1,13 @@
+const LAST_WORD = /^(.{6,})(\s\S{2,9})$/su;
+/** Keeps combining marks with their letter, as in Thai, and doesn't split connected Arabic letters. */
+const LAST_LETTERS = /^(.{6,})(?<!\p{M})([^\p{M}\p{Script=Arabic}].{5,})$/su;
+
+/**
+ * Splits a name so that it can be shortened in the middle, because long names often differ only at the end.
+ * Line breaks become spaces.
+ */
+export function splitName(name: string): { readonly text: string; readonly end: string } {
+  const line = name.replace(/\s+/g, " ");
+  const [, text = line, end = ""] = LAST_WORD.exec(line) ?? LAST_LETTERS.exec(line) ?? [];
+  return { text, end };
+}

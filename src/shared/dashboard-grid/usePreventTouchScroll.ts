@@ -1,0 +1,22 @@
+import { type RefObject, useEffect } from "react";
+import type { HeldCell } from "./HeldCell.ts";
+
+/**
+ * Prevents the page from scrolling while a finger drags a cell. This only works with a listener that exists
+ * before the touch. Such a listener makes scrolling less smooth, so grids without movable cells have none.
+ */
+export function usePreventTouchScroll(
+  grid: RefObject<HTMLElement | null>,
+  held: RefObject<HeldCell | undefined>,
+  isFixed: boolean,
+): void {
+  useEffect(() => {
+    if (!grid.current || isFixed) return;
+    const ended = new AbortController();
+    const guard = (event: TouchEvent) => {
+      if (held.current && !held.current.hasEnded && event.cancelable) event.preventDefault();
+    };
+    grid.current.addEventListener("touchmove", guard, { passive: false, signal: ended.signal });
+    return () => ended.abort();
+  }, [grid, held, isFixed]);
+}

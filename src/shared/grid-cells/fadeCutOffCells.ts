@@ -1,0 +1,38 @@
+import type { PaneColumn } from "./CellTable.ts";
+
+/** The part of a grid in which columns scroll, in pixels from the top left corner of the grid. */
+interface ScrolledPart {
+  readonly columns: readonly PaneColumn[];
+  /** How far the columns are scrolled to the left. */
+  readonly offset: number;
+  readonly start: number;
+  readonly end: number;
+  readonly top: number;
+}
+
+/** The largest width over which a figure fades out. */
+const FADE_PX = 28;
+/** If less than this of a column is hidden, its whole figure is still visible. */
+const PADDING_PX = 8;
+
+/**
+ * Fades out the figures that an edge cuts off. Otherwise, the visible half would look like another figure.
+ */
+export function fadeCutOffCells(scroller: HTMLElement, part: ScrolledPart): void {
+  const { columns, offset, start, end, top } = part;
+  const far = offset + end - start;
+  const cutAt = (edge: number) =>
+    columns.find(({ left, width }) => left + PADDING_PX < edge && edge < left + width - PADDING_PX);
+  const [first, last] = [cutAt(offset), cutAt(far)];
+  const atStart = first ? Math.min(FADE_PX, first.left + first.width - offset) : 0;
+  const atEnd = last ? Math.min(FADE_PX, far - last.left) : 0;
+  const stops = [
+    `#000 ${start}px, transparent 0, #000 ${start + atStart}px`,
+    `#000 ${end - atEnd}px, transparent ${end}px, #000 0`,
+  ];
+  // Headers are not faded, because some of them are right at the edge.
+  const headers = `linear-gradient(#000, #000) 0 0 / 100% ${top}px no-repeat`;
+  // The oldest supported browsers only know the property with this prefix.
+  scroller.style.webkitMask =
+    first || last ? `${headers}, linear-gradient(to right, ${stops})` : "";
+}

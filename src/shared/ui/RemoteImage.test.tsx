@@ -1,0 +1,113 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
+import { PageStack, StackedPage } from "./PageStack.tsx";
+import { RemoteImage } from "./RemoteImage.tsx";
+import "./design.css";
+
+const folder = "/server/uploadedimages";
+
+const command = (name: string, given: object) =>
+  fetch(`/server/__test/${name}`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify(given),
+  });
+
+test("a picture that got lost has something in its place, and comes all the same", async () => {
+  await command("fail", { match: "uploadedimages/returns.svg" });
+  // Always a new address, because the browser stores images by their addresses.
+  const src = `${folder}/returns.svg?${Date.now()}`;
+  const { container, getByText } = await render(
+    <RemoteImage src={src} alt="Returns" standIn="Nothing yet" />,
+  );
+  await expect.element(getByText("Nothing yet")).toBeVisible();
+  const picture = container.querySelector("img");
+  expect(picture?.checkVisibility()).toBe(false);
+  await expect.poll(() => picture?.checkVisibility(), { timeout: 5000 }).toBe(true);
+  expect(picture?.naturalWidth).toBeGreaterThan(0);
+  expect(container.textContent).toBe("");
+});
+
+test("a picture that was lost in a tunnel comes once there is a line again", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await command("fail", { match: "uploadedimages/paper.svg", times: 3 });
+  const { container } = await render(
+    <RemoteImage src={`${folder}/paper.svg?${Date.now()}`} alt="" />,
+  );
+  const picture = container.querySelector("img");
+  for (const pauseMs of [1000, 10_000, 60_000]) {
+    await expect.poll(() => picture?.hasAttribute("src")).toBe(false);
+    await vi.advanceTimersByTimeAsync(pauseMs);
+  }
+  dispatchEvent(new Event("online"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+});
+
+test("a picture that the browser gave up without a word comes once its user turns back", async () => {
+  const hush = (event: Event) => event.stopImmediatePropagation();
+  addEventListener("error", hush, true);
+  onTestFinished(() => removeEventListener("error", hush, true));
+  await command("fail", { match: "uploadedimages/snow.svg" });
+  const { container } = await render(
+    <RemoteImage src={`${folder}/snow.svg?${Date.now()}`} alt="" />,
+  );
+  const picture = container.querySelector("img");
+  await expect.poll(() => picture?.complete).toBe(true);
+  expect(picture?.naturalWidth).toBe(0);
+  dispatchEvent(new Event("pageshow"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+});
+
+test("pictures that don't come keep neither figures nor those of other hosts, nor others after them", async () => {
+  await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
+  const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?${index}`);
+  const other = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
+  const { container, rerender } = await render(
+    [...slow, other].map((src) => <RemoteImage key={src} src={src} alt="" />),
+  );
+  const last = () => [...container.querySelectorAll("img")].at(-1);
+  await expect.poll(() => last()?.naturalWidth).toBe(9);
+  const timeout = AbortSignal.timeout(3000);
+  expect((await fetch("/server/mobileconfig.json", { signal: timeout })).ok).toBe(true);
+  await rerender(<RemoteImage src={`${folder}/window.svg`} alt="" />);
+  await expect.poll(() => container.querySelector("img")?.naturalWidth).toBeGreaterThan(0);
+});
+
+test("the pictures of a card come once that shows", async () => {
+  const cards = (shown: string) => (
+    <PageStack shown={shown}>
+      <StackedPage name="figures" />
+      <StackedPage name="list">
+        <RemoteImage src={`${folder}/window.svg?card`} alt="" />
+      </StackedPage>
+    </PageStack>
+  );
+  const { container, rerender } = await render(cards("figures"));
+  const picture = container.querySelector("img");
+  expect(picture?.hasAttribute("src")).toBe(false);
+  await rerender(cards("list"));
+  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+});
+
+test("pictures on show don't wait for those of a page that was put aside", async () => {
+  await command("delay", { match: "uploadedimages/slow.svg", ms: 5000 });
+  const slow = Array.from({ length: 8 }, (_, index) => `${folder}/slow.svg?aside${index}`);
+  const aside = (
+    <div inert>
+      {slow.map((src) => (
+        <RemoteImage key={src} src={src} alt="" />
+      ))}
+    </div>
+  );
+  const { container, rerender } = await render(<main>{aside}</main>);
+  const shown = <RemoteImage src={`${folder}/window.svg?${Date.now()}`} alt="" />;
+  await rerender(
+    <main>
+      {aside}
+      {shown}
+    </main>,
+  );
+  const picture = () => container.querySelector<HTMLImageElement>("main > img");
+  await expect.poll(() => picture()?.naturalWidth).toBeGreaterThan(0);
+});

@@ -1,0 +1,95 @@
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
+
+const TARGETS = "input:enabled, button:enabled";
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowDown: 1,
+  ArrowUp: -1,
+  Home: Number.NEGATIVE_INFINITY,
+  End: Number.POSITIVE_INFINITY,
+};
+
+/**
+ * Makes a list a single stop for the Tab key. Within the list, the up and down arrows, Home and End move
+ * between rows. The left and right arrows move between the controls of a row. Returns the listeners for the
+ * element of the list.
+ */
+export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelector: string) {
+  const targetsOf = (row: Element) => [...row.querySelectorAll<HTMLElement>(TARGETS)];
+
+  const last = useRef<HTMLElement>(undefined);
+  /** The last key, if it moves the focus to a row that is not drawn yet. */
+  const waiting = useRef<KeyboardEvent>(undefined);
+
+  const makeStop = (stop: HTMLElement | undefined) => {
+    last.current = stop;
+    for (const target of list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? []) {
+      const tabIndex = target === stop ? 0 : -1;
+      if (target.tabIndex !== tabIndex) target.tabIndex = tabIndex;
+    }
+  };
+
+  // Makes sure that there is exactly one stop after rows were added or removed.
+  const keepStop = () => {
+    const targets = [...(list.current?.querySelectorAll<HTMLElement>(TARGETS) ?? [])];
+    const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
+    const stops = targets.filter((target) => target.tabIndex === 0);
+    if (stops.length === 1) return;
+    const isLast = (target: HTMLElement) => target === last.current;
+    makeStop(targets.find(isLast) ?? targets.find(isChosen) ?? targets[0]);
+  };
+
+  useLayoutEffect(() => {
+    keepStop();
+    if (!list.current) return;
+    // Some rows are drawn much later than their list, without redrawing it.
+    const observer = new MutationObserver(() => {
+      keepStop();
+      if (waiting.current) follow(waiting.current);
+    });
+    observer.observe(list.current, { childList: true, subtree: true });
+    return () => observer.disconnect();
+  });
+
+  const follow = (event: KeyboardEvent): void => {
+    waiting.current = undefined;
+    const next = move(event);
+    if (next?.ariaHidden !== "true") {
+      next?.focus();
+      return;
+    }
+    waiting.current = event;
+    next.scrollIntoView({ block: event.key === "End" ? "end" : "nearest" });
+  };
+
+  /** Returns the next control, or the placeholder of rows that are drawn when they come near. */
+  const move = (event: KeyboardEvent): HTMLElement | undefined => {
+    const rows = [...(list.current?.querySelectorAll<HTMLElement>(rowSelector) ?? [])];
+    const focused = event.target as HTMLElement;
+    const rowIndex = rows.findIndex((row) => row.contains(focused));
+    const row = rows[rowIndex];
+    if (!row) return undefined;
+    const column = targetsOf(row).indexOf(focused);
+    if (event.key === "ArrowLeft") return targetsOf(row)[column - 1];
+    if (event.key === "ArrowRight") return targetsOf(row)[column + 1];
+    const step = STEPS[event.key];
+    if (step === undefined) return undefined;
+    const next = rows[Math.max(0, Math.min(rowIndex + step, rows.length - 1))];
+    if (next?.ariaHidden === "true") return next;
+    return next && (targetsOf(next)[column] ?? targetsOf(next)[0]);
+  };
+
+  return {
+    onFocus: (event: { target: EventTarget }) => {
+      waiting.current = undefined;
+      makeStop(event.target as HTMLElement);
+    },
+    onKeyDown: (event: KeyboardEvent) => {
+      if (!(event.key in STEPS) && !event.key.startsWith("Arrow")) return;
+      // With Alt or Cmd, arrow keys are for the browser, for example to go back.
+      if (event.altKey || event.metaKey) return;
+      // Otherwise, the browser would immediately choose the next radio button.
+      event.preventDefault();
+      follow(event);
+    },
+  };
+}

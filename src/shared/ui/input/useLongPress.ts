@@ -1,0 +1,21 @@
+import { type MouseEvent, type PointerEvent, useEffect, useState } from "react";
+import { LongPress } from "./LongPress.ts";
+
+/**
+ * Returns the listeners for an element that reacts to a long press, a right click or the menu key. If
+ * `onHold` returns false, the long press counts as a tap.
+ */
+export function useLongPress(onHold: (element: Element) => unknown) {
+  const [press] = useState(() => new LongPress());
+  // The element may be removed during a press. It then gets no event when the finger is lifted.
+  useEffect(() => press.reset, [press]);
+  const holdOn = (element: Element) => () => onHold(element) !== false;
+  return {
+    onPointerDown: (event: PointerEvent) => press.start(event, holdOn(event.currentTarget)),
+    onPointerMove: press.move,
+    onPointerUp: press.end,
+    onPointerCancel: press.reset,
+    onContextMenu: (event: MouseEvent) =>
+      press.handleContextMenu(event, holdOn(event.currentTarget)),
+  };
+}

@@ -1,0 +1,39 @@
+import { type RefCallback, useCallback, useState } from "react";
+
+type ScreenNearness = readonly [place: RefCallback<Element>, isNear: boolean];
+
+/** Returns a ref for an element, and whether the element is visible or less than one screen away. */
+export function useIsNearScreen(): ScreenNearness {
+  const [isNear, setNear] = useState(false);
+  const place = useCallback((element: Element | null) => {
+    if (!element) return;
+    const observer = new IntersectionObserver(
+      (entries) => setNear(entries.at(-1)?.isIntersecting === true),
+      // The margin only extends `root`. If that were the page, the scrolling element would cut off the
+      // margin.
+      { root: findScrollParent(element), rootMargin: "100% 0px" },
+    );
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return [place, isNear];
+}
+
+/**
+ * Like `useIsNearScreen`, but stays true once the element has been near. True at once if `isWanted`. Until then,
+ * contents that are slow to draw can be left out.
+ */
+export function useWasNearScreen(isWanted: boolean): ScreenNearness {
+  const [place, isNear] = useIsNearScreen();
+  const [isDrawn, setDrawn] = useState(isWanted);
+  if ((isNear || isWanted) && !isDrawn) setDrawn(true);
+  return [place, isDrawn];
+}
+
+function findScrollParent(element: Element): Element | null {
+  const { parentElement } = element;
+  if (!parentElement || /auto|scroll/.test(getComputedStyle(parentElement).overflowY)) {
+    return parentElement;
+  }
+  return findScrollParent(parentElement);
+}
