@@ -59,7 +59,7 @@ export class App {
     this.features = entrance.features;
     this.session = entrance.session;
     this.mainPage = entrance.mainPage;
-    const history = new UserHistory(entrance, () => this.wayBack, this.closed);
+    const history = new UserHistory(entrance, () => this.backAction, this.closed);
     const leave = (go: () => void) => this.pages.leaveIfConfirmed(go);
     // Must be added before the listener of `Routes`. Otherwise, this would close messages of the next page.
     history.moved.on("moved", this.closeOverlays, this.closed);
@@ -165,7 +165,7 @@ export class App {
    * What the back button does instead of leaving the page: it closes the uppermost panel or message.
    * Undefined if it should leave the page.
    */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     // While another page is loading, going back cancels that, and `leavePage` closes its messages.
     if (this.routes.isLoading) return undefined;
     const stay = () => undefined;
@@ -179,10 +179,10 @@ export class App {
     }
     return (
       this.layers.dismissUppermost ??
-      this.locations.wayBack ??
-      current?.wayBack ??
-      this.alerts.history.wayBack ??
-      this.offline.saved.wayBack ??
+      this.locations.backAction ??
+      current?.backAction ??
+      this.alerts.history.backAction ??
+      this.offline.saved.backAction ??
       // Behind a loading mask, the page is about to change, so don't leave it.
       (this.mask.isBlocking ? stay : undefined)
     );

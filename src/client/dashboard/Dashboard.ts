@@ -274,12 +274,12 @@ export class Dashboard implements LayoutHost {
   }
 
   /** What the back button does first. Undefined if it just leaves the dashboard. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     const { canMaximize, filling, restore } = this.layout;
     const canRestore = canMaximize && filling.length > 0 && !this.#hasInitialFilling;
-    const wayBack = this.interaction.wayBack ?? this.editor.wayBack;
+    const backAction = this.interaction.backAction ?? this.editor.backAction;
     return (
-      wayBack ??
+      backAction ??
       (canRestore ? restore : this.hasUnfinishedWork ? this.#goBackIfConfirmed : undefined)
     );
   }

@@ -19,7 +19,7 @@ const NOT_REPEATED: Failure = { ok: false, reason: "replaced", status: 0, messag
 
 /**
  * Sends all requests about an open dashboard. If the server has forgotten its handle, for example overnight,
- * they wait until there is a new one. The dashboard stays on the page. `wayBack` lists the requests that lead
+ * they wait until there is a new one. The dashboard stays on the page. `backAction` lists the requests that lead
  * to the new handle.
  */
 export class DashboardRequests {

@@ -13,16 +13,16 @@ const WAY_BACK_TIMEOUT_MS = 2000;
 const { href } = location;
 let signInName = "orvane-signed-in";
 /** How to go back to the client, if the service has replaced its page. */
-let wayBack: { position: number; address: string; state: unknown } | null = null;
+let backAction: { position: number; address: string; state: unknown } | null = null;
 try {
   signInName = sessionStorage.getItem(signInName) ?? signInName;
-  wayBack = JSON.parse(localStorage.getItem(signInName) ?? "null");
+  backAction = JSON.parse(localStorage.getItem(signInName) ?? "null");
 } catch {
   // If the browser doesn't let this page store anything, the window has no name of its own.
 }
 // The address contains what signs the user in, so it must not stay in the history.
 history.replaceState(null, "", location.pathname);
-if (wayBack?.address) goBack(wayBack);
+if (backAction?.address) goBack(backAction);
 else {
   new BroadcastChannel(signInName).postMessage(href);
   window.close();
@@ -32,7 +32,7 @@ else {
 }
 
 /** Returns to the client's history entry, past those of the service. */
-function goBack({ position, address, state }: NonNullable<typeof wayBack>): void {
+function goBack({ position, address, state }: NonNullable<typeof backAction>): void {
   // The page can't be closed here, so hide it until the client is back.
   document.documentElement.hidden = true;
   localStorage.setItem(signInName, JSON.stringify({ time: Date.now(), returned: href }));

@@ -124,10 +124,10 @@ export class FilterPanel implements PanelPage {
     return true;
   }
 
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.tab !== "collections") return undefined;
-    const { header, searchResults, wayBack } = this.collections.browser;
-    return searchResults ? header.clearSearch : wayBack;
+    const { header, searchResults, backAction } = this.collections.browser;
+    return searchResults ? header.clearSearch : backAction;
   }
 
   get canSave(): boolean {

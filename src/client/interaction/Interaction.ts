@@ -93,7 +93,7 @@ export class Interaction {
    * What the back button does before it leaves the dashboard. It first goes back in the open card. Then it
    * closes a page that replaces the widgets, and then it clears the selection.
    */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.openCard) return this.openCard.panel.handleBackGesture;
     if (this.page === "spawnedWidgetView") return this.spawning.close;
     return this.page === "selectedDateRanges" ? this.dates.closePage : this.selection?.clear;

@@ -38,8 +38,8 @@ export class KnowledgePanel implements PanelPage {
     this.memberTab.reset();
   }
 
-  get wayBack(): (() => void) | undefined {
-    return this.tab === "memberInfoTab" ? this.memberTab.wayBack : undefined;
+  get backAction(): (() => void) | undefined {
+    return this.tab === "memberInfoTab" ? this.memberTab.backAction : undefined;
   }
 
   /** First loads the current text, which may have been changed on another device. */

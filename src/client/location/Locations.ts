@@ -99,7 +99,7 @@ export class Locations {
   }
 
   /** What the back button does instead of leaving the page. Undefined if no panel is open. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.openPanel?.panel.handleBackGesture;
   }
 

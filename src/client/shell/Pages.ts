@@ -137,9 +137,9 @@ export class Pages {
       routes.back();
       return;
     }
-    const { wayBack } = this.#app;
-    if (wayBack) {
-      wayBack();
+    const { backAction } = this.#app;
+    if (backAction) {
+      backAction();
       return;
     }
     this.offersBack = false;

@@ -113,7 +113,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   /** Leaves the open folder or the results of a search. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.searchResults) return this.leaveResults;
     const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
     return isInFolder ? this.goUp : undefined;

@@ -31,7 +31,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
     <>
       <SearchHeaderView
         header={lists.header}
-        onBack={lists.searchResults ? onBack : (lists.wayBack ?? onBack)}
+        onBack={lists.searchResults ? onBack : (lists.backAction ?? onBack)}
       >
         {lists.hasModeControl && (
           <IconButton

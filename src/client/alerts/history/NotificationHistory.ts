@@ -69,7 +69,7 @@ export class NotificationHistory {
    * Going back first ends the selection, and then the search. But a user who comes back from an alert finds
    * the search as it was.
    */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.selected.length > 0) return this.clearSelection;
     const { mask, pages } = this.#app;
     const isLeft = pages.shown !== "alertHistoryCard" || mask.isBlocking;

@@ -80,7 +80,7 @@ export class SaveAs implements PanelPage {
   }
 
   /** Leads out of the folders that the user has opened, but not above the one in which the panel opened. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.isSaving) return undefined;
     const { offline, online } = this;
     if (this.isOfflineMode) return offline?.folder && (() => void offline.open());

@@ -91,7 +91,7 @@ export class LayoutEditor {
   }
 
   /** What the back button does instead of leaving the dashboard. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     if (this.state === "view" || this.#isDraftObsolete) return undefined;
     // The layout is being saved. The user must not leave before the result is known.
     if (this.#isSaving) return () => undefined;

@@ -7,7 +7,7 @@ import "./member-heading.css";
 
 /** Shows the name of the member and, below it, the title of the topic or the form. */
 export const MemberHeading = observer(function MemberHeading({ tab }: { tab: MemberTab }) {
-  const { add, isAdding, label, member, topic, topics, wayBack } = tab;
+  const { add, isAdding, label, member, topic, topics, backAction } = tab;
   const texts = useTexts();
   return (
     <>
@@ -16,12 +16,12 @@ export const MemberHeading = observer(function MemberHeading({ tab }: { tab: Mem
       </h3>
       {topics.length > 0 && (
         <div className="member-place">
-          {wayBack && (
+          {backAction && (
             <IconButton
               data-item-id="memberInfoBackBtn"
               src="backg.svg"
               label={texts.BACK}
-              onPress={wayBack}
+              onPress={backAction}
             />
           )}
           <span className="member-label" data-item-id="noMemberLabel">

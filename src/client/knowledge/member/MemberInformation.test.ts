@@ -54,7 +54,7 @@ test("of several topics one is chosen, and what is added to it stays", async () 
     },
   ]);
   const { memberTab, panel, tab } = await openPanel("memberInfoTab");
-  expect([tab, memberTab.label, memberTab.wayBack]).toEqual([
+  expect([tab, memberTab.label, memberTab.backAction]).toEqual([
     "memberInfoTab",
     "Topics List",
     undefined,
@@ -137,13 +137,13 @@ test("a single topic is open at once, and the newest item comes first", async ()
   tap(await storeNamed("Antwerp"));
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
-  expect([memberTab.label, memberTab.wayBack]).toEqual(["Shop", undefined]);
+  expect([memberTab.label, memberTab.backAction]).toEqual(["Shop", undefined]);
   expect(memberTab.items).toMatchObject([
     { text: "The lift works again." },
     { title: "New lease" },
   ]);
   memberTab.add();
-  expect(memberTab.wayBack).toBeDefined();
+  expect(memberTab.backAction).toBeDefined();
   await memberTab.save();
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
   expect(updates()[0]?.fields).not.toHaveProperty("dimId");

@@ -48,7 +48,7 @@ export class MemberTab {
     return dateFormatsOf(this.#app.entrance.language).kmanFormat;
   }
 
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     const isInside = this.isAdding || (this.topic !== undefined && this.topics.length > 1);
     return isInside ? this.back : undefined;
   }

@@ -71,7 +71,7 @@ export class LocationPanel implements PanelPage {
   }
 
   /** First ends a search. If the panel closed at once, the user would lose the selection. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.header.phase === "results" ? this.header.clearSearch : undefined;
   }
 

@@ -56,7 +56,7 @@ export class SavedDashboards {
     this.look = look;
   }
 
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.task && this.stopChoosing;
   }
 

@@ -99,7 +99,7 @@ export class DateDialog implements WidgetDialog {
     return this.widget.kind === "multicomparative";
   }
 
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.#isFromList && this.newName === undefined ? this.returnToList : undefined;
   }
 

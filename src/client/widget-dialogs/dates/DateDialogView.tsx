@@ -58,12 +58,12 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { failure, opened, retry, wayBack } = dialog;
+  const { failure, opened, retry, backAction } = dialog;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={wayBack} />
+      <SetupHeader dialog={dialog} onBack={backAction} />
       <PanelContent isLoading={!opened && failure === undefined}>
         {opened && <SetupMenuView menu={opened.menu} />}
         {failure !== undefined && (

@@ -190,8 +190,8 @@ export class GroupsDialog implements WidgetDialog {
     ]);
   }
 
-  get wayBack(): (() => void) | undefined {
-    return this.lists.wayBack;
+  get backAction(): (() => void) | undefined {
+    return this.lists.backAction;
   }
 
   closeInnerPart(cause: "apply" | "cancel"): boolean {

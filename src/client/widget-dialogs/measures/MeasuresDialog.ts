@@ -115,8 +115,8 @@ export class MeasuresDialog implements WidgetDialog {
     this.#dashboard.interaction.openFilters(context);
   }
 
-  get wayBack(): (() => void) | undefined {
-    return this.lists.wayBack;
+  get backAction(): (() => void) | undefined {
+    return this.lists.backAction;
   }
 
   closeInnerPart(cause: "apply" | "cancel"): boolean {

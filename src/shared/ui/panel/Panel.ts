@@ -27,7 +27,7 @@ export interface PanelPage {
    */
   closeInnerPart?(cause: "apply" | "cancel"): boolean;
   /** Called first for the back gesture, if the page shows its own way back. */
-  readonly wayBack?: (() => void) | undefined;
+  readonly backAction?: (() => void) | undefined;
   /** Only called if there are changes. If it returns false, the panel stays open with all changes. */
   apply?(): boolean | Promise<boolean>;
   /** Discards the changes. Only called if there are any. Must not send anything. */
@@ -143,8 +143,8 @@ export class Panel {
     if (this.#settling !== undefined) await this.#settling;
     if (this.#isApplying) return;
     const { isChanged, onBack = "keep", onDismiss } = this.page;
-    const wayBack = this.#backHandlers.get(this.page) ?? this.page.wayBack;
-    if (wayBack) return wayBack();
+    const backAction = this.#backHandlers.get(this.page) ?? this.page.backAction;
+    if (backAction) return backAction();
     if (isChanged && onDismiss === "wait") return this.cancel();
     if (isChanged && typeof onDismiss === "function")
       return this.#leaveIfAgreed(onDismiss, this.cancel);

@@ -35,8 +35,8 @@ export class NewCollection implements PanelPage {
     return this.#pages.canShowAllKeys;
   }
 
-  get wayBack(): (() => void) | undefined {
-    return this.navigation.wayBack;
+  get backAction(): (() => void) | undefined {
+    return this.navigation.backAction;
   }
 
   async load(): Promise<void> {

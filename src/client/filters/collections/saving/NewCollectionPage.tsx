@@ -19,7 +19,7 @@ export const NewCollectionPage = observer(function NewCollectionPage(props: {
     <>
       <SimpleHeader
         title={navigation.currentNode.text || texts.IDS_CONTEXT_FILTER}
-        onBack={navigation.wayBack}
+        onBack={navigation.backAction}
       />
       <TreeLevels
         navigation={navigation}

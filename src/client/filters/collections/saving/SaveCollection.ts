@@ -55,7 +55,7 @@ export class SaveCollection implements PanelPage {
    * The way up through the folders of a category. The back gesture doesn't go above the category, but leaves
    * the page.
    */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.navigation.path.length > 1 ? this.navigation.back : undefined;
   }
 

@@ -20,7 +20,7 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
   const texts = useTexts();
   return (
     <>
-      <SimpleHeader isPath title={title} onBack={navigation.wayBack} />
+      <SimpleHeader isPath title={title} onBack={navigation.backAction} />
       <PanelTop>
         <TextField
           label={texts.COLLECTION_NAME}

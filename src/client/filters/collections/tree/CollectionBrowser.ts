@@ -53,7 +53,7 @@ export class CollectionBrowser {
   }
 
   /** Undefined during a search, because its results don't belong to a level. */
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.navigation.isAtTop || this.searchText !== undefined ? undefined : this.back;
   }
 

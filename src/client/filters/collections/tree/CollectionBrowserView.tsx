@@ -21,7 +21,7 @@ type Props = { collections: CollectionPages };
 type BrowserProps = { browser: CollectionBrowser };
 
 export const CollectionHeader = observer(function CollectionHeader({ browser }: BrowserProps) {
-  return <SearchHeaderView header={browser.header} onBack={browser.wayBack} />;
+  return <SearchHeaderView header={browser.header} onBack={browser.backAction} />;
 });
 
 /** The tab in which the user finds, changes and applies saved collections. */

@@ -44,7 +44,7 @@ export class TreeNavigation {
     this.openedNode = node;
   }
 
-  get wayBack(): (() => void) | undefined {
+  get backAction(): (() => void) | undefined {
     return this.isAtTop ? undefined : this.back;
   }
 
